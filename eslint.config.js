@@ -78,7 +78,7 @@ export default tseslint.config(
         'error',
         {
           selector: 'AwaitExpression > ImportExpression',
-          message: 'Loading code may fail: use insist() or fetchPart(), which try again.',
+          message: 'Loading code may fail: use loadWithRetries() or fetchPart().',
         },
       ],
     },

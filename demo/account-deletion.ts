@@ -1,6 +1,6 @@
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { type Routes, ids, maybe, orNull, record, text } from './forms.ts';
-import { sendCode } from './sessions.ts';
+import { sendNewCode } from './sessions.ts';
 import type { State } from './state.ts';
 
 /** Adds the routes that delete an account, once the shopper has confirmed it with a five-digit code. */
@@ -9,14 +9,14 @@ export function accountDeletionRoutes(api: Routes, state: State): void {
   const params = ids('rid', 'uid');
 
   api.get(`${path}/is-account-deleted/`, { schema: { params } }, (request, reply) => {
-    const user = loggedIn(state, request, reply);
+    const user = requireShopper(state, request, reply);
     return user ? { status: !!user.isBeingDeleted, codeLength: 5, numOfDaysUntilDeletion: 30 } : reply;
   });
   api.post(
     `${path}/create-session/`,
     { schema: { params, querystring: record({ recaptchaHash: maybe(orNull(text)) }) } },
     (request, reply) => {
-      if (!loggedIn(state, request, reply)) return reply;
+      if (!requireShopper(state, request, reply)) return reply;
       return request.query.recaptchaHash
         ? {}
         : reply.code(403).send({ message: 'Please verify that you are not a robot' });
@@ -26,15 +26,15 @@ export function accountDeletionRoutes(api: Routes, state: State): void {
     `${path}/send-mfa-code/`,
     { schema: { params, querystring: record({ language: text }) } },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
-      sendCode(state, user.email, 5);
+      sendNewCode(state, user.email, 5);
       return {};
     },
   );
   for (const step of ['validate-mfa-code', 'delete-account']) {
     api.get(`${path}/${step}/`, { schema: { params, querystring: record({ mfaCode: text }) } }, (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
       if (String(request.query.mfaCode) !== state.codes.get(user.email)) {
         return reply.code(400).send({ message: 'The code is invalid or expired' });

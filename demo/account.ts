@@ -28,7 +28,7 @@ export function accountRoutes(api: Routes, state: State): void {
       },
     },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
       const { password: _password, barred: _barred, isBeingDeleted: _isBeingDeleted, ...settings } = user;
       // The app requests a club member's points from `/loyalty-clubs/:id/_points` instead.
@@ -61,7 +61,7 @@ export function accountRoutes(api: Routes, state: State): void {
       },
     },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
       const { policyApproval, birthDate, phones, address, paypalAccount: _, receiptOption, ...rest } = request.body;
       Object.assign(user, rest);
@@ -103,7 +103,7 @@ export function accountRoutes(api: Routes, state: State): void {
       },
     },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
       Object.assign(user, { areaId: request.body.areaId, areaName: request.body.areaName });
       return {};
@@ -118,7 +118,7 @@ export function accountRoutes(api: Routes, state: State): void {
       `${U}/${path}`,
       { schema: { params: ids('rid', 'uid'), body: record({ [key]: int }) } },
       (request, reply) => {
-        const user = loggedIn(state, request, reply);
+        const user = requireShopper(state, request, reply);
         if (!user) return reply;
         Object.assign(user, { [cards]: user[cards]?.filter(({ id }) => id !== request.body[key]) });
         return {};
@@ -130,7 +130,7 @@ export function accountRoutes(api: Routes, state: State): void {
     `${V2}/users/:uid/_verify-senior-citizen`,
     { schema: { params: ids('rid', 'uid'), body: record({ idNumber: text }) } },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
       if (request.body.idNumber.startsWith('0')) return reply.code(403).send({ error: 'Invalid id' });
       user.isSeniorCitizen = true;
@@ -147,7 +147,7 @@ function ticketRoutes(api: Routes, state: State): void {
     url,
     { schema: { params: ids('rid'), querystring: record({ getLastData: maybe(flag) }) } },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       return user ? { tickets: ticketsOf(state, user) } : reply;
     },
   );
@@ -160,7 +160,7 @@ function ticketRoutes(api: Routes, state: State): void {
       },
     },
     (request, reply) => {
-      const user = loggedIn(state, request, reply);
+      const user = requireShopper(state, request, reply);
       if (!user) return reply;
       const ticket = ticketsOf(state, user).find(({ id }) => id === request.body.ticketId);
       if (!ticket) return reply.code(404).send({ error: 'Page not found' });
@@ -201,18 +201,19 @@ function ticketsOf(state: State, { id }: Shopper): Ticket[] {
 const tokenOf = ({ headers }: Pick<FastifyRequest, 'headers'>) => headers.authorization?.replace('Bearer ', '') ?? '';
 
 /** Returns the id of the shopper who sent the request, or undefined for a guest. */
-export const userOf = ({ sessions }: State, request: Pick<FastifyRequest, 'headers'>) => sessions.get(tokenOf(request));
+export const userIdOf = ({ sessions }: State, request: Pick<FastifyRequest, 'headers'>) =>
+  sessions.get(tokenOf(request));
 
 /**
  * Returns the shopper who sent the request. Responds with 401 and returns undefined if that is a guest, or if the URL
  * names another shopper.
  */
-export function loggedIn(
+export function requireShopper(
   state: State,
   request: Pick<FastifyRequest, 'headers' | 'params'>,
   reply: Pick<FastifyReply, 'code'>,
 ): Shopper | undefined {
-  const id = userOf(state, request);
+  const id = userIdOf(state, request);
   const { uid = id } = request.params as { uid?: number };
   const user = state.shoppers.find(each => each.id === id && id === uid);
   if (!user) reply.code(401).send({ error: 'Token not active' });

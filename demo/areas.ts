@@ -43,7 +43,7 @@ export function areaRoutes(api: Routes, state: State): void {
     },
     ({ query }, reply) => {
       const places = query.placeId ? [placeById(query.placeId)].filter(place => !!place) : findPlaces(query.query);
-      const problem = unclear(places, query.languageId, query.ignoreMultipleAddresses);
+      const problem = findAddressProblem(places, query.languageId, query.ignoreMultipleAddresses);
       if (problem) return reply.code(problem.status).send(problem.body);
       const areas = state.retailer.branches.flatMap(branch => areasAt(branch, places[0], query.deliveryTypeId));
       if (!areas.length) return reply.code(404).send({ error: 'Sorry, we do not deliver to your area' });
@@ -79,11 +79,11 @@ export function areaRoutes(api: Routes, state: State): void {
     () => ({}),
   );
 
-  timesRoute(api, state);
+  areaTimesRoute(api, state);
   addressRoutes(api, state);
 }
 
-function timesRoute(api: Routes, state: State): void {
+function areaTimesRoute(api: Routes, state: State): void {
   const address = record({
     text1: maybe(orNull(text)),
     text2: maybe(orNull(text)),
@@ -127,15 +127,15 @@ function timesRoute(api: Routes, state: State): void {
       const types = query.deliveryTypeId.filter(type => type !== 5 || query.isMobileExpress);
       let areas = branch.areas.filter(area => types.includes(area.deliveryTypeId));
       const area = areas.find(({ id }) => id === areaId);
-      const isNear = (other: Area) =>
+      const sharesPlace = (other: Area) =>
         !area || other.names.some(each => area.names.some(({ name }) => name === each.name));
-      areas = areas.filter(isNear);
+      areas = areas.filter(sharesPlace);
       const { text1, city, zipCode } = query.address ?? {};
       const typed = [text1, city, zipCode].filter(Boolean).join(', ');
       if (typed || externalPlaceId || lat) {
         const exact = lat && lng ? placeAt({ lat, lng }) : externalPlaceId && placeById(externalPlaceId);
         const places = exact ? [exact] : findPlaces(typed);
-        const problem = unclear(places, languageId);
+        const problem = findAddressProblem(places, languageId);
         if (problem) return reply.code(problem.status).send(problem.body);
         areas = areasAt(branch, places[0], types);
         if (!areas.length) {
@@ -291,7 +291,7 @@ const areasAt = ({ areas }: Branch, { city }: Place, types: number[]): Area[] =>
   );
 
 /** Returns an error response if no place was found, or several. With `takeFirst`, several places are no error. */
-function unclear(places: Place[], languageId: number, takeFirst = false) {
+function findAddressProblem(places: Place[], languageId: number, takeFirst = false) {
   if (!places.length) return { status: 400, body: { error: 'Invalid address' } };
   if (places.length === 1 || takeFirst) return undefined;
   return { status: 300, body: { addresses: places.map(place => toResult(place, languageId)) } };

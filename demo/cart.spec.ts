@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { ServerCart, ServerCartAnswer } from '../src/app/cart/types.ts';
-import { priced } from '../src/testing/priced.ts';
-import { randomFrom } from '../src/testing/random.ts';
+import { priceCart } from '../src/testing/priced.ts';
+import { seededRandom } from '../src/testing/random.ts';
 import { cartTotal } from './cart.ts';
 import { MEMBERSHIP_PRODUCTS } from './data/loyalty.ts';
 import { createDemo } from './server.ts';
@@ -57,7 +57,7 @@ test('refuses the whole request if the quantity of one line is too high', async 
 test('the app and the back end calculate the same total for random carts', async () => {
   const { state, ask, server } = await start();
   const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
-  const next = randomFrom(1);
+  const next = seededRandom(1);
   const random = (below: number) => Math.floor(next() * below);
   for (let run = 0; run < 200; run++) {
     const lines = Array.from({ length: 1 + random(30) }, () => {
@@ -69,7 +69,7 @@ test('the app and the back end calculate the same total for random carts', async
     if (!random(4)) lines.push(line(MEMBERSHIP_PRODUCTS.renewal, 1, { type: 4 }));
     const { cart } = await ask('POST', carts, { lines });
     const there = cartTotal(state, state.carts.get(cart!.id)!);
-    const { finalPriceWithTax: charged, finalPriceForView: shown } = priced(cart!, true).total;
+    const { finalPriceWithTax: charged, finalPriceForView: shown } = priceCart(cart!, true).total;
     const isSame = [charged, shown].every(here => Math.abs(here - there) < 0.005);
     assert.ok(isSame, `${charged} charged, ${shown} shown, ${there} there: ${JSON.stringify(lines)}`);
   }

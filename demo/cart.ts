@@ -1,6 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { ServerCartAnswer, ServerLine } from '../src/app/cart/types.ts';
-import { userOf } from './account.ts';
+import { userIdOf } from './account.ts';
 import type { Product } from './data/products.ts';
 import {
   type FormOf,
@@ -17,9 +17,9 @@ import {
   table,
   text,
 } from './forms.ts';
-import { type Wanted, cents, fullPrice, giftsOf, promotions, reminders, taxOn } from './promotions.ts';
+import { type Wanted, roundToCents, fullPrice, giftsOf, discountsByLine, reminders, taxOn } from './promotions.ts';
 import type { State } from './state.ts';
-import { inLanguage, languageOf } from './words.ts';
+import { translate, languageOf } from './words.ts';
 
 const DELIVERY = 2;
 /** The highest quantity of one product in a cart. */
@@ -94,16 +94,16 @@ export function cartRoutes(api: Routes, state: State): void {
    * Returns the cart with this id, and makes the sender its owner, so that a guest's cart stays theirs after the login.
    * Responds with an error and returns undefined if there is no such cart, or if it is another shopper's.
    */
-  const find = (from: Pick<FastifyRequest, 'headers'>, id: number, reply: Pick<FastifyReply, 'code'>) => {
+  const claimCart = (from: Pick<FastifyRequest, 'headers'>, id: number, reply: Pick<FastifyReply, 'code'>) => {
     const cart = state.carts.get(id);
-    const user = userOf(state, from);
+    const user = userIdOf(state, from);
     if (!cart) reply.code(404).send({ error: 'Cart not found' });
     else if (cart.owner && cart.owner !== user) reply.code(403).send({ error: 'Unauthorized action' });
     else return Object.assign(cart, { owner: user });
     return undefined;
   };
 
-  const take = (
+  const updateCart = (
     cart: Cart,
     {
       body,
@@ -114,30 +114,30 @@ export function cartRoutes(api: Routes, state: State): void {
     reply: Pick<FastifyReply, 'code'>,
   ) => {
     const errors = body.lines.flatMap((line, at) => {
-      const msg = refusal(state, line, languageOf(headers));
+      const msg = whyRefused(state, line, languageOf(headers));
       return msg ? [{ param: `lines[${at}].quantity`, msg }] : [];
     });
     if (errors.length) return reply.code(400).send({ errors });
-    for (const line of body.lines) put(state, cart, line);
-    if (body.deleteCart) absorb(state, cart, body.deleteCart, body.merge);
+    for (const line of body.lines) applyChange(state, cart, line);
+    if (body.deleteCart) deleteOtherCart(state, cart, body.deleteCart, body.merge);
     cart.cameBy = body.trafficParams ?? cart.cameBy;
     cart.loyalty = query.loyalty;
     cart.pricedFor = body.timeTravel && new Date(body.timeTravel.date);
     // Products that are no longer sold stay in the cart if the app asks for it, or if the cart holds an order being
     // edited and the request changes no lines.
     const withInactive = body.skipActiveProductsValidation || (!!cart.editOrderId && !body.lines.length);
-    return answer(state, cart, bid, query.loyalty, withInactive);
+    return dropUnsoldAndPrice(state, cart, bid, query.loyalty, withInactive);
   };
 
   api.post(carts, { schema: { params: ids('rid', 'bid'), querystring: clubs, body: request } }, (request, reply) => {
-    const cart: Cart = { id: ++lastCartId, owner: userOf(state, request), lines: new Map() };
+    const cart: Cart = { id: ++lastCartId, owner: userIdOf(state, request), lines: new Map() };
     state.carts.set(cart.id, cart);
-    return take(cart, request, reply);
+    return updateCart(cart, request, reply);
   });
 
   api.patch(`${carts}/:cartId`, { schema: { params: inCart, querystring: clubs, body: request } }, (request, reply) => {
-    const cart = find(request, request.params.cartId, reply);
-    return cart ? take(cart, request, reply) : reply;
+    const cart = claimCart(request, request.params.cartId, reply);
+    return cart ? updateCart(cart, request, reply) : reply;
   });
 
   api.get(
@@ -150,10 +150,10 @@ export function cartRoutes(api: Routes, state: State): void {
     },
     (request): ServerCartAnswer => {
       const { loyalty, trafficParams } = request.query;
-      const cart = cartsOf(state, userOf(state, request)).at(-1);
+      const cart = cartsOf(state, userIdOf(state, request)).at(-1);
       if (!cart) return {};
       cart.cameBy = trafficParams ?? cart.cameBy;
-      return answer(state, cart, request.params.bid, loyalty);
+      return dropUnsoldAndPrice(state, cart, request.params.bid, loyalty);
     },
   );
 
@@ -161,10 +161,10 @@ export function cartRoutes(api: Routes, state: State): void {
     `${carts}/:cartId/delivery-line`,
     { schema: { params: inCart, body: record({ areaId: int, deliveryTypeIds: list(int) }) } },
     (request, reply) => {
-      const cart = find(request, request.params.cartId, reply);
+      const cart = claimCart(request, request.params.cartId, reply);
       if (!cart) return reply;
       if ([...cart.lines.values()].some(({ type }) => type === DELIVERY)) {
-        put(state, cart, { retailerProductId: -1, type: DELIVERY, quantity: 1, areaId: request.body.areaId });
+        applyChange(state, cart, { retailerProductId: -1, type: DELIVERY, quantity: 1, areaId: request.body.areaId });
       }
       return {};
     },
@@ -185,14 +185,14 @@ const productOf = ({ products }: State, { retailerProductId }: Change): Product 
  * Returns why a line is refused, or undefined if it isn't. The text is in the shopper's language, because the app shows
  * it as it is.
  */
-function refusal(state: State, line: Change, language?: number): string | undefined {
+function whyRefused(state: State, line: Change, language?: number): string | undefined {
   if (line.delete || line.isPseudo || line.type === DELIVERY) return undefined;
-  if (!productOf(state, line)) return inLanguage(language, 'We don’t sell this product');
+  if (!productOf(state, line)) return translate(language, 'We don’t sell this product');
   if (line.quantity! <= MOST) return undefined;
-  return inLanguage(language, 'We have no more than {most} of it').replace('{most}', `${MOST}`);
+  return translate(language, 'We have no more than {most} of it').replace('{most}', `${MOST}`);
 }
 
-function put(state: State, cart: Cart, line: Change): void {
+function applyChange(state: State, cart: Cart, line: Change): void {
   if (line.type === DELIVERY && !line.delete) {
     for (const [key, { type }] of cart.lines) if (type === DELIVERY) cart.lines.delete(key);
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === line.areaId);
@@ -204,14 +204,14 @@ function put(state: State, cart: Cart, line: Change): void {
 }
 
 /** Deletes the cart with this id if it is the same shopper's or a guest's. With `merge`, adds its lines to `cart`. */
-function absorb(state: State, cart: Cart, id: number, merge?: boolean): void {
+function deleteOtherCart(state: State, cart: Cart, id: number, merge?: boolean): void {
   const other = state.carts.get(id);
   if (!other || (other.owner && other.owner !== cart.owner)) return;
   state.carts.delete(id);
   for (const [key, line] of merge ? other.lines : []) if (!cart.lines.has(key)) cart.lines.set(key, line);
 }
 
-function answer(
+function dropUnsoldAndPrice(
   state: State,
   cart: Cart,
   branchId: number,
@@ -228,18 +228,18 @@ function answer(
     const { retailerProductId, isCase } = line;
     return { retailerProductId, isCase, text: product?.names[2].short, product };
   });
-  const productsIn = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type !== DELIVERY).length;
+  const countProducts = ({ lines }: Cart) => [...lines.values()].filter(({ type }) => type !== DELIVERY).length;
   // Leaves out the cart of an order being edited. If the shopper merged it, its products would be ordered twice.
-  const isOther = (each: Cart) => each !== cart && !each.editOrderId && productsIn(each);
-  const other = cartsOf(state, cart.owner).findLast(isOther);
+  const isMergeable = (each: Cart) => each !== cart && !each.editOrderId && countProducts(each);
+  const other = cartsOf(state, cart.owner).findLast(isMergeable);
   return {
     cart: priceCart(state, cart, loyalty),
-    otherCart: other && { id: other.id, linesCount: productsIn(other) },
+    otherCart: other && { id: other.id, linesCount: countProducts(other) },
     inactiveLines,
   };
 }
 
-function wanted(state: State, line: Change): Wanted | undefined {
+function toWanted(state: State, line: Change): Wanted | undefined {
   const product = productOf(state, line);
   const quantity = line.quantity!;
   if (!product) return undefined;
@@ -266,15 +266,18 @@ export const isTaxOnTop = ({ retailer }: State): boolean => !retailer['isRegular
 
 /** Returns the cart with the discounts of its lines, as the app receives it. */
 export function priceCart(state: State, cart: Cart, loyalty = cart.loyalty ?? []) {
-  const lines = [...cart.lines.values()].map(line => ({ line, want: wanted(state, line) }));
+  const lines = [...cart.lines.values()].map(line => ({ line, want: toWanted(state, line) }));
   const priced = lines.flatMap(({ want }) => want ?? []);
   const offers = offersFor(state, priced);
-  const now = promotions(offers, priced, state.now());
-  const then = promotions(offers, priced, cart.pricedFor ?? state.now());
+  const now = discountsByLine(offers, priced, state.now());
+  const then = discountsByLine(offers, priced, cart.pricedFor ?? state.now());
   const onProducts = reminders(state.specials, priced);
   return {
     id: cart.id,
-    lines: lines.map(({ line, want }) => ({ ...shown(line, want), ...(want && giftsOf(want, now, then, loyalty)) })),
+    lines: lines.map(({ line, want }) => ({
+      ...toServerLine(line, want),
+      ...(want && giftsOf(want, now, then, loyalty)),
+    })),
     specialReminders: { inCart: onProducts, onProducts, onCoupons: reminders(couponsIn(state, priced), priced) },
     multiPassDiscount: 0,
     multiPassObligo: 0,
@@ -285,7 +288,7 @@ export function priceCart(state: State, cart: Cart, loyalty = cart.loyalty ?? []
   };
 }
 
-function shown(line: Change, want?: Wanted): ServerLine {
+function toServerLine(line: Change, want?: Wanted): ServerLine {
   const { isPseudo, isCase, text, comments, metaData, retailerProductId, categoryId, productPropertyValueId } = line;
   const type = (line.type ?? 1) as ServerLine['type'];
   if (isPseudo) {
@@ -318,12 +321,12 @@ function shown(line: Change, want?: Wanted): ServerLine {
 
 /** Returns what the shop charges for all lines of the cart, including the delivery fee. */
 export function cartTotal(state: State, cart: Cart, loyalty = cart.loyalty ?? []): number {
-  const lines = [...cart.lines.values()].flatMap(line => wanted(state, line) ?? []);
-  const now = promotions(offersFor(state, lines), lines, state.now());
+  const lines = [...cart.lines.values()].flatMap(line => toWanted(state, line) ?? []);
+  const now = discountsByLine(offersFor(state, lines), lines, state.now());
   const prices = lines.map(line => {
     const { totalGifts, totalClubsGifts } = giftsOf(line, now, now, loyalty);
     const price = fullPrice(line) - totalGifts - totalClubsGifts;
     return isTaxOnTop(state) ? price + taxOn(line, price, true) : price;
   });
-  return cents(prices.reduce((sum, price) => sum + price, 0));
+  return roundToCents(prices.reduce((sum, price) => sum + price, 0));
 }

@@ -3,7 +3,17 @@ import type { Product } from './data/products.ts';
 import { tags } from './data/tags.ts';
 import { texts } from './data/texts.ts';
 import { type FormOf, type Routes, flag, ids, int, list, maybe, number, record, table, text } from './forms.ts';
-import { type Order, boost, boosted, filters, fit, matches, options, page, sorted } from './search.ts';
+import {
+  type Order,
+  boost,
+  boosted,
+  filters,
+  matchScore,
+  matchesFilters,
+  filterOptions,
+  page,
+  sorted,
+} from './search.ts';
 import type { State } from './state.ts';
 
 const branch = '/v2/retailers/:rid/branches/:bid';
@@ -21,17 +31,17 @@ const orders = maybe(list(table(text)));
 /** Adds the routes of the category tree, product lists and search, product tags and recipes. */
 export function catalogRoutes(api: Routes, state: State): void {
   const { products, tree, recipes } = state;
-  const count = () => tags.map(tag => ({ ...tag, specialsCount: specialsWith(state, tag.id) }));
+  const tagsWithCounts = () => tags.map(tag => ({ ...tag, specialsCount: countSpecials(state, tag.id) }));
 
   /**
    * Returns the products that match a search, in the order of `sort`. Without `sort`, products that the boosts select
    * come first, then those that fit the text best, then the most popular.
    */
-  function find({ query, filters, sortBoosts, sort }: Search): Product[] {
-    const found = byPopularity(products).filter(product => matches(product, filters));
+  function findProducts({ query, filters, sortBoosts, sort }: Search): Product[] {
+    const found = byPopularity(products).filter(product => matchesFilters(product, filters));
     const ranked = query
       ? found
-          .map(product => ({ product, score: fit(product, query) }))
+          .map(product => ({ product, score: matchScore(product, query) }))
           .filter(({ score }) => score)
           .sort((a, b) => b.score - a.score)
           .map(({ product }) => product)
@@ -52,7 +62,7 @@ export function catalogRoutes(api: Routes, state: State): void {
   });
   api.get(`${branch}/products`, { schema: { params: inBranch, querystring: listing } }, ({ query }) => {
     const { barcode, catalogProductId, from, size } = query;
-    const found = find(query).filter(
+    const found = findProducts(query).filter(
       product =>
         (!barcode || [product.barcode, product.localBarcode].includes(barcode)) &&
         (!catalogProductId || product.productId === catalogProductId),
@@ -66,14 +76,14 @@ export function catalogRoutes(api: Routes, state: State): void {
   });
 
   api.get(`${branch}/products/filters`, { schema: { params: inBranch, querystring: record(search) } }, ({ query }) =>
-    options(find(query)),
+    filterOptions(findProducts(query)),
   );
 
   api.get(
     `${branch}/products/suggest`,
     { schema: { params: inBranch, querystring: record({ size: int, query: text }) } },
     ({ query }) => ({
-      options: find({ query: query.query })
+      options: findProducts({ query: query.query })
         .slice(0, query.size)
         .map(({ names }) => names[2].short),
     }),
@@ -81,14 +91,14 @@ export function catalogRoutes(api: Routes, state: State): void {
 
   const suggestion = record({ ...paging, ...search, isSearch: maybe(flag), userId: maybe(int) });
   api.get(`${branch}/products/autocomplete`, { schema: { params: inBranch, querystring: suggestion } }, ({ query }) => {
-    const found = find(query);
-    const { categories, brands } = options(found);
+    const found = findProducts(query);
+    const { categories, brands } = filterOptions(found);
     return {
       title: query.query ? texts('Suggestions', 'הצעות') : texts('Popular now', 'פופולרי עכשיו'),
       isBrandSuggestionsActive: true,
       brandSuggestionsTitle: texts('Brands', 'מותגים'),
       suggestions: {
-        rules: fitsRule(query.query),
+        rules: suggestLinks(query.query),
         suggestProducts: { products: page(found, query.from, query.size) },
         suggestFilters: { categories: categories.slice(0, 4), brands: brands.slice(0, 4) },
       },
@@ -103,19 +113,21 @@ export function catalogRoutes(api: Routes, state: State): void {
     sort: orders,
     categorySort: maybe(list(boost)),
   });
-  const onShelf = (id: number) => ({ must: { term: { 'family.categoriesPaths.id': id, 'branch.isVisible': true } } });
+  const shelfFilter = (id: number) => ({
+    must: { term: { 'family.categoriesPaths.id': id, 'branch.isVisible': true } },
+  });
   api.get(
     `${branch}/categories/:id/products`,
     { schema: { params: oneInBranch, querystring: shelf } },
     ({ params, query }) => {
-      const found = find({ ...query, sortBoosts: query.categorySort }).filter(each =>
-        matches(each, onShelf(params.id)),
+      const found = findProducts({ ...query, sortBoosts: query.categorySort }).filter(each =>
+        matchesFilters(each, shelfFilter(params.id)),
       );
       return { total: found.length, products: page(found, query.from, query.size) };
     },
   );
   api.get(`${branch}/categories/:id/products/filters`, { schema: { params: oneInBranch } }, ({ params }) =>
-    options(find({ filters: onShelf(params.id) })),
+    filterOptions(findProducts({ filters: shelfFilter(params.id) })),
   );
 
   const tagList = record({
@@ -127,7 +139,7 @@ export function catalogRoutes(api: Routes, state: State): void {
     isActive: maybe(flag),
   });
   api.get('/v2/retailers/:rid/product-tags', { schema: { params: ids('rid'), querystring: tagList } }, ({ query }) => {
-    const found = count().filter(
+    const found = tagsWithCounts().filter(
       ({ id, typeId, isViewFilter }) =>
         (!query.id || query.id.includes(id)) &&
         (!query.productTagTypeId || query.productTagTypeId === typeId) &&
@@ -136,7 +148,7 @@ export function catalogRoutes(api: Routes, state: State): void {
     return { total: found.length, productTags: page(found, query.from, query.size) };
   });
   api.get('/v2/retailers/:rid/product-tags/:id', { schema: { params: ids('rid', 'id') } }, ({ params }, reply) => {
-    const found = count().find(({ id }) => id === params.id);
+    const found = tagsWithCounts().find(({ id }) => id === params.id);
     return found ?? reply.code(404).send({ error: 'Page not found' });
   });
   api.get('/v2/retailers/:rid/landing-page-banner/:id', { schema: { params: ids('rid', 'id') } }, ({ params }) =>
@@ -176,11 +188,11 @@ function byPopularity(products: Product[]): Product[] {
     .map(({ product }) => product);
 }
 
-const specialsWith = ({ specials }: State, tag: number) =>
+const countSpecials = ({ specials }: State, tag: number) =>
   specials.filter(({ special }) => special.productTags.includes(tag)).length;
 
 /** Returns links to parts of the shop that fit the typed text. */
-function fitsRule(query = ''): { url: string; desc: Record<number, string>; sort: number }[] {
+function suggestLinks(query = ''): { url: string; desc: Record<number, string>; sort: number }[] {
   const isMeant = /^(bbq|barb|grill|מנגל)/i.test(query);
   return isMeant
     ? [{ url: '/product-tags/20/products', desc: texts('Everything for the barbecue', 'הכול למנגל'), sort: 1 }]
@@ -192,13 +204,13 @@ const viewFilters = [
   { english: 'What you leave out', hebrew: 'על מה מוותרים', icon: 'seedling', ids: [2, 3, 4, 5] },
 ].map(({ english, hebrew, icon, ids }) => {
   const names = texts(english, hebrew);
-  const language = (displayName: string) => ({
+  const languageEntry = (displayName: string) => ({
     displayName,
     description: '',
     iconResourceUrl: `${PICTURES}/icons/${icon}.svg`,
   });
   return {
     productTags: ids.map(productTagId => ({ productTagId })),
-    languages: { 1: language(names[1]), 2: language(names[2]) },
+    languages: { 1: languageEntry(names[1]), 2: languageEntry(names[2]) },
   };
 });

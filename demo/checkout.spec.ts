@@ -1,21 +1,21 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { ebtEligible } from '../src/app/cart/ebt.ts';
+import { ebtEligibleAmounts } from '../src/app/cart/ebt.ts';
 import type { CartTotals, ServerCartAnswer } from '../src/app/cart/types.ts';
-import { costOf } from '../src/app/payments/bill.ts';
+import { basicBill } from '../src/app/payments/bill.ts';
 import { leftToPay } from '../src/app/payments/cashback.ts';
-import { calculateEBTAmounts, fitEntered } from '../src/app/payments/ebt-amounts.ts';
+import { calculateEBTAmounts, lowerToLimits } from '../src/app/payments/ebt-amounts.ts';
 import type { PaymentMethodId, PaymentMethodName } from '../src/app/payments/methods.ts';
 import { orderPayments } from '../src/app/payments/order-payments.ts';
 import type { PaymentDetails } from '../src/app/payments/types.ts';
-import { type Row, type Sums, costRows, paymentRows, toPay } from '../src/app/checkout/summary/rows.ts';
-import { priced } from '../src/testing/priced.ts';
-import { randomFrom } from '../src/testing/random.ts';
+import { type Row, type Sums, costRows, paymentRows, totalAfterPoints } from '../src/app/checkout/summary/rows.ts';
+import { priceCart } from '../src/testing/priced.ts';
+import { seededRandom } from '../src/testing/random.ts';
 import { freeSlots } from './areas.ts';
 import { type DemoOptions, createDemo } from './server.ts';
 import { heron } from './shops.ts';
 
-const next = randomFrom(1);
+const next = seededRandom(1);
 const random = (below: number) => Math.floor(next() * below);
 const pick = <T>(values: readonly T[]): T => values[random(values.length)];
 const cents = (amount: number) => Math.round(amount * 100) / 100;
@@ -27,7 +27,7 @@ function choose(total: CartTotals): PaymentDetails {
   details.userCashbackLoyalty = { id: 1, loyaltyClubId: 1 };
   if (paymentMethod === 'EBT') details.ebt = { fsAmount: random(9000) / 100, cbAmount: random(9000) / 100 };
   for (const methodId of [34, 24] as PaymentMethodId[]) {
-    const amount = cents(Math.min(random(9000) / 100, leftToPay(details, costOf(total))));
+    const amount = cents(Math.min(random(9000) / 100, leftToPay(details, basicBill(total))));
     if (paymentMethod !== 'EBT' && amount)
       details.giftCards = { ...details.giftCards, [methodId]: { methodId, amount } };
   }
@@ -49,7 +49,7 @@ async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>
   };
   const read = async (lines: object[]) => {
     const { cart } = (await post('carts', { lines })).json() as ServerCartAnswer;
-    return { id: cart!.id, ...priced(cart!, !!isRegularPriceWithTax) };
+    return { id: cart!.id, ...priceCart(cart!, !!isRegularPriceWithTax) };
   };
   const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
   const lines = Array.from({ length: 2 + random(5) }, () => {
@@ -61,11 +61,11 @@ async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>
   const payment = choose((await read([...lines, fee])).total);
   const { id: cartId, lines: left, total } = await read([lines[0], fee]);
 
-  const eligible = ebtEligible(left);
-  if (payment.ebt) fitEntered(payment.ebt, eligible);
+  const eligible = ebtEligibleAmounts(left);
+  if (payment.ebt) lowerToLimits(payment.ebt, eligible);
   const ebt = payment.ebt && calculateEBTAmounts(payment.ebt, eligible);
   const { taxSaved, deposit } = ebt?.total ?? {};
-  const bill = { ...costOf(total), taxSaved, deposit };
+  const bill = { ...basicBill(total), taxSaved, deposit };
   const sums = { total, bill, payment, ebt, isEbtCashAllowed: true } as Sums;
 
   const area = state.retailer.branches[0].areas.find(({ id }) => id === order.areaId)!;
@@ -103,7 +103,7 @@ for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices':
       const inCents = charged.map(part => Math.round((part?.initialAmount ?? 0) * 100)).filter(Boolean);
       assert.deepEqual(amounts(shares).filter(Boolean).sort(), inCents.sort(), what);
       // The payment with points is a negative amount among the costs.
-      const due = Math.round(toPay(sums) * 100);
+      const due = Math.round(totalAfterPoints(sums) * 100);
       assert.deepEqual([sum(amounts(costs)), sum(amounts(shares))], [due, due], what);
     }
     await demo.server.close();

@@ -1,5 +1,5 @@
 import type { TimeSlot } from '../src/app/areas/types.ts';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { shopTime } from './areas.ts';
 import { type Cart, cartTotal, isTaxOnTop, priceCart } from './cart.ts';
 import type { Area, Branch } from './data/branches.ts';
@@ -21,9 +21,9 @@ import {
   record,
   text,
 } from './forms.ts';
-import { pointsOf } from './coupons.ts';
-import { cents, fullPrice } from './promotions.ts';
-import { joinWithOrder } from './joining.ts';
+import { pointsLeft } from './coupons.ts';
+import { roundToCents, fullPrice } from './promotions.ts';
+import { joinOrderedClubs } from './joining.ts';
 import { spendPoints } from './loyalty.ts';
 import type { State } from './state.ts';
 
@@ -121,19 +121,19 @@ export function checkoutRoutes(api: Routes, state: State): void {
       },
     },
     (request, reply) => {
-      if (!loggedIn(state, request, reply)) return reply;
+      if (!requireShopper(state, request, reply)) return reply;
       const order = state.orders.find(({ cartId }) => cartId === request.body.cartId);
       return { orderExists: !!order, orderId: order?.id };
     },
   );
 
   api.post(`${V2}/_checkout`, { schema: { params, body: orderRequest } }, (request, reply) => {
-    const shopper = loggedIn(state, request, reply);
+    const shopper = requireShopper(state, request, reply);
     if (!shopper) return reply;
     const { payments, checkoutResponse } = request.body;
     // The order has already been placed, when the shopper paid on the provider's page.
     if (checkoutResponse) return checkoutResponse;
-    checkTokens(state, payments);
+    refuseReleasedPayments(state, payments);
     const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
     return order ? { id: order.id, isCreditCardLoyalty: false } : reply.code(status!).send(refusal);
   });
@@ -142,7 +142,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
     `${V2}/_cancelTokenPayment`,
     { schema: { params, body: record({ payments: list(payment) }) } },
     (request, reply) => {
-      if (!loggedIn(state, request, reply)) return reply;
+      if (!requireShopper(state, request, reply)) return reply;
       for (const { methodId, token } of request.body.payments) {
         if (BY_ACCOUNT.includes(methodId)) throw malformed("the number of an account, which isn't to be cancelled");
         if (token) state.releasedTokens.add(token);
@@ -153,7 +153,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
 }
 
 /** Throws an error, which refuses the request, if one of the payments has been cancelled. */
-export function checkTokens({ releasedTokens }: State, payments: Request['payments'] | null = []): void {
+export function refuseReleasedPayments({ releasedTokens }: State, payments: Request['payments'] | null = []): void {
   if (payments?.some(({ token }) => releasedTokens.has(token!))) throw malformed('a payment that was released');
 }
 
@@ -172,29 +172,30 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   const isScanned = !!body.barcode;
   if (!cart || (!cart.lines.size && !isScanned) || cart.owner !== shopper.id)
     return refuse({ error: 'Your cart is empty' });
-  const { branch, area } = placeOf(state, branchId, body);
+  const { branch, area } = findBranchAndArea(state, branchId, body);
   if (!branch || !area) return refuse({ error: 'Sorry, we do not deliver to your area' });
-  const slot = slotOf(state, area, body.deliveryTimeId);
+  const slot = findFreeSlot(state, area, body.deliveryTimeId);
   if (isSlotGone(state, branchId, body)) return refuse({ code: 'deliveryTimeNotAvailable' });
-  const wrong = wrongPayments(body.payments, dueOf(body, cartTotal(state, cart)));
+  const wrong = findPaymentError(body.payments, amountDue(body, cartTotal(state, cart)));
   if (wrong) return refuse({ error: wrong });
   const { methodId } = body.payments.at(-1)!;
-  if (isBeyondCredit(shopper, methodId, restOf(body, cartTotal(state, cart)))) return refuse(BEYOND_CREDIT);
-  return { order: book(state, { shopper, cart, branch, area, slot, body }) };
+  if (exceedsOfficeCredit(shopper, methodId, mainPaymentAmount(body, cartTotal(state, cart))))
+    return refuse(BEYOND_CREDIT);
+  return { order: placeOrder(state, { shopper, cart, branch, area, slot, body }) };
 }
 
-function placeOf({ retailer }: State, branchId: number, { areaId }: Pick<Request, 'areaId'>) {
+function findBranchAndArea({ retailer }: State, branchId: number, { areaId }: Pick<Request, 'areaId'>) {
   const branch = retailer.branches.find(({ id }) => id === branchId);
   return { branch, area: branch?.areas.find(({ id }) => id === areaId) };
 }
 
 /** Whether the slot is full or has passed. */
 export function isSlotGone(state: State, branchId: number, body: Pick<Request, 'areaId' | 'deliveryTimeId'>): boolean {
-  const { area } = placeOf(state, branchId, body);
-  return !!area && !area.isShipped && !slotOf(state, area, body.deliveryTimeId);
+  const { area } = findBranchAndArea(state, branchId, body);
+  return !!area && !area.isShipped && !findFreeSlot(state, area, body.deliveryTimeId);
 }
 
-export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefined => {
+export const findFreeSlot = (state: State, area: Area, id?: number): TimeSlot | undefined => {
   const { 1: days = [], 5: express } = timesOf(area, shopTime(state), state.takenSlots, 60).localDelivery ?? {};
   return [...days.flatMap(({ times }) => times), ...(express && !express.isFull ? [express] : [])].find(
     slot => slot.id === id,
@@ -205,19 +206,19 @@ export const slotOf = (state: State, area: Area, id?: number): TimeSlot | undefi
  * Returns what the shopper has to pay for an order. If food stamps pay a part of it, there is a deposit for weighed
  * products, and less tax.
  */
-export const dueOf = (
+export const amountDue = (
   { ebtWeightDeposit = 0, taxSaved = 0 }: Pick<Request, 'ebtWeightDeposit' | 'taxSaved'>,
   total: number,
-): number => cents(total + ebtWeightDeposit - taxSaved);
+): number => roundToCents(total + ebtWeightDeposit - taxSaved);
 
 /** Returns the amount of the main payment: what the other payments leave over. */
-const restOf = (body: Request, total: number): number =>
-  cents(body.payments.slice(0, -1).reduce((left, { amount }) => left - (amount ?? 0), dueOf(body, total)));
+const mainPaymentAmount = (body: Request, total: number): number =>
+  roundToCents(body.payments.slice(0, -1).reduce((left, { amount }) => left - (amount ?? 0), amountDue(body, total)));
 
 /**
  * Returns an error if the other payments exceed the total. The main payment has to be the last one, and pays the rest.
  */
-function wrongPayments(payments: Request['payments'], total: number): string | undefined {
+function findPaymentError(payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);
   if (main.length !== 1 || !payments.at(-1)!.isMain) throw malformed('one payment has to be the main one, the last');
   if (main[0].creditCardId && !main[0].cvv) throw malformed('a stored card without its security code');
@@ -237,13 +238,13 @@ interface Booking {
 }
 
 /** Returns the fields of an order that come from its cart: the lines and their sums. */
-export function contentOf(state: State, cart: Cart, orderId: number) {
+export function orderContentOf(state: State, cart: Cart, orderId: number) {
   const lines = priceCart(state, cart).lines.flatMap((line, at) => {
     const { isCase = false, quantity, type, totalGifts = 0, totalClubsGifts = 0 } = line;
     const { comments, productPropertyValue, weighableProductUnits } = line;
     const product = state.products.find(({ id }) => id === line.product?.id);
     if (!product) return [];
-    const totalPrice = cents(fullPrice({ product, isCase, quantity }) - totalGifts - totalClubsGifts);
+    const totalPrice = roundToCents(fullPrice({ product, isCase, quantity }) - totalGifts - totalClubsGifts);
     const ordered = lineOf(product, quantity, orderId * 100 + at, type);
     return {
       ...ordered,
@@ -263,15 +264,15 @@ export function contentOf(state: State, cart: Cart, orderId: number) {
   };
 }
 
-function book(state: State, { shopper, cart, branch, area, slot, body }: Booking): PlacedOrder {
+function placeOrder(state: State, { shopper, cart, branch, area, slot, body }: Booking): PlacedOrder {
   const id = Math.max(...state.orders.map(order => order.id)) + 37;
-  const content = contentOf(state, cart, id);
+  const content = orderContentOf(state, cart, id);
   const { totalAmount } = content;
   const address = body.address as { text1?: string; city?: string; zipCode?: string } | undefined;
   const { text1: addressText = branch.location, city = branch.city, zipCode } = address ?? {};
   const parts = body.payments.slice(0, -1);
   const { methodId, creditCardId } = body.payments.at(-1)!;
-  const rest = restOf(body, totalAmount);
+  const rest = mainPaymentAmount(body, totalAmount);
   const order: PlacedOrder = {
     id,
     userId: shopper.id,
@@ -282,7 +283,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
     branchAreaTypeId: area.deliveryTypeId === 2 ? 5 : 1,
     timePlaced: state.now().toISOString(),
     deliveryTimeTypeId: slot?.type ?? 3,
-    ...(slot && comesAt(state, slot)),
+    ...(slot && arrivalTimes(state, slot)),
     deliveryTimeDaysRange: slot ? undefined : 4,
     statusId: 1,
     aisleStatuses: [],
@@ -303,7 +304,7 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
         initialAmount: rest,
         amountCharged: null,
       },
-      ...byEbt(shopper, parts),
+      ...ebtPaymentData(shopper, parts),
       secondaryPayments: parts
         .filter(part => part.methodId !== EBT)
         .map(part => ({ paymentMethodId: part.methodId, initialAmount: part.amount })),
@@ -312,37 +313,37 @@ function book(state: State, { shopper, cart, branch, area, slot, body }: Booking
   };
   state.orders.push(order);
   // Takes the price of the coupons in the cart off the shopper's points, before the cart is deleted.
-  shopper.points = pointsOf(state, shopper.id);
+  shopper.points = pointsLeft(state, shopper.id);
   state.carts.delete(cart.id);
-  joinWithOrder(state, shopper, cart);
+  joinOrderedClubs(state, shopper, cart);
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);
-  chargeCredit(shopper, order, rest);
-  takeSlot(state, order, slot);
+  chargeOfficeAccount(shopper, order, rest);
+  closeSlotIfFull(state, order, slot);
   const goods = content.lines.filter(({ type }) => type === 1);
   for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
   return order;
 }
 
 /** Returns when the order arrives. For express delivery, that is a number of minutes from now. */
-function comesAt(state: State, slot: TimeSlot): Pick<PlacedOrder, 'shippingTimeFrom' | 'shippingTimeTo'> {
+function arrivalTimes(state: State, slot: TimeSlot): Pick<PlacedOrder, 'shippingTimeFrom' | 'shippingTimeTo'> {
   const { from, to, preCheckoutTimeFrom, preCheckoutTimeTo } = slot;
   if (!preCheckoutTimeFrom || !preCheckoutTimeTo) return { shippingTimeFrom: from, shippingTimeTo: to };
-  const after = (minutes: number) => new Date(shopTime(state).getTime() + minutes * 60_000).toISOString();
-  return { shippingTimeFrom: after(preCheckoutTimeFrom), shippingTimeTo: after(preCheckoutTimeTo) };
+  const minutesFromNow = (minutes: number) => new Date(shopTime(state).getTime() + minutes * 60_000).toISOString();
+  return { shippingTimeFrom: minutesFromNow(preCheckoutTimeFrom), shippingTimeTo: minutesFromNow(preCheckoutTimeTo) };
 }
 
 export const BEYOND_CREDIT = { error: 'Cart amount higher', code: 'creditCustomerLimited' };
 
-export const isBeyondCredit = (shopper: Shopper, methodId: number | undefined, amount: number): boolean =>
+export const exceedsOfficeCredit = (shopper: Shopper, methodId: number | undefined, amount: number): boolean =>
   methodId === CREDIT && amount > (shopper.creditCustomerRemainingSum ?? 0) + 0.001;
 
 /** Takes the amount off an office's account if the order is paid from that account. A negative amount is given back. */
-export function chargeCredit(shopper: Shopper, { paymentData }: PlacedOrder, amount: number): void {
+export function chargeOfficeAccount(shopper: Shopper, { paymentData }: PlacedOrder, amount: number): void {
   if (paymentData?.mainPayment?.paymentMethodId !== CREDIT) return;
-  shopper.creditCustomerRemainingSum = cents((shopper.creditCustomerRemainingSum ?? 0) - amount);
+  shopper.creditCustomerRemainingSum = roundToCents((shopper.creditCustomerRemainingSum ?? 0) - amount);
 }
 
-function byEbt({ ebtCards }: Shopper, payments: Request['payments']): PlacedOrder['paymentData'] {
+function ebtPaymentData({ ebtCards }: Shopper, payments: Request['payments']): PlacedOrder['paymentData'] {
   const parts = payments.filter(({ methodId }) => methodId === EBT);
   if (!parts.length) return {};
   const lastFourDigits = ebtCards?.find(({ id }) => id === parts[0].creditCardId)?.lastFourDigits;
@@ -353,9 +354,10 @@ function byEbt({ ebtCards }: Shopper, payments: Request['payments']): PlacedOrde
   return { ebtPayment: { lastFourDigits }, ...Object.fromEntries(amounts) };
 }
 
-export function takeSlot({ orders, takenSlots }: State, { branchAreaId }: PlacedOrder, slot?: TimeSlot): void {
-  const isSame = (order: PlacedOrder) => order.branchAreaId === branchAreaId && order.shippingTimeFrom === slot?.from;
-  if (slot && orders.filter(isSame).length >= SLOT_HOLDS) takenSlots.add(slot.id);
+export function closeSlotIfFull({ orders, takenSlots }: State, { branchAreaId }: PlacedOrder, slot?: TimeSlot): void {
+  const hasSameSlot = (order: PlacedOrder) =>
+    order.branchAreaId === branchAreaId && order.shippingTimeFrom === slot?.from;
+  if (slot && orders.filter(hasSameSlot).length >= SLOT_HOLDS) takenSlots.add(slot.id);
 }
 
 function takeStock({ products, sold }: State, productId: number, quantity: number): void {

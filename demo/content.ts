@@ -47,7 +47,7 @@ export function contentRoutes(server: Routes): void {
     server.get(`/${folder}/*`, { config: { page: true } }, (request, reply) => {
       const file = `${folder}/${(request.params as { '*': string })['*']}`;
       const special = file.includes('/tav-plus-') ? voucher : file.includes('/backgrounds/') ? welcome : undefined;
-      const drawn = special ?? draw(file);
+      const drawn = special ?? drawSharedPicture(file);
       return drawn ? reply.type('image/svg+xml').send(drawn) : reply.callNotFound();
     });
   }
@@ -103,7 +103,7 @@ export function videoRoutes(server: Routes): void {
   });
 }
 
-function draw(file: string): string | undefined {
+function drawSharedPicture(file: string): string | undefined {
   const drawing = drawings[file];
   return drawing && svg(24, 24, `<g fill="${drawing[1]}">${material(drawing[0])}</g>`);
 }

@@ -1,11 +1,11 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { UserCoupon } from '../src/app/loyalty/types.ts';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { type Cart, cartsOf, priceCart } from './cart.ts';
 import type { PlacedOrder } from './data/orders.ts';
 import { type Offer, couponKinds } from './data/specials.ts';
 import { type Routes, flag, ids, maybe, record, text } from './forms.ts';
-import { filters, matches } from './search.ts';
+import { filters, matchesFilters } from './search.ts';
 import type { State } from './state.ts';
 import { languageOf } from './words.ts';
 
@@ -18,7 +18,7 @@ const WAITING = '5';
 export function couponRoutes(api: Routes, state: State): void {
   driverRoutes(api, state);
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
-    loggedIn(state, request, reply) ? undefined : reply;
+    requireShopper(state, request, reply) ? undefined : reply;
   const listing = record({
     extended: maybe(flag),
     countonly: maybe(flag),
@@ -29,13 +29,13 @@ export function couponRoutes(api: Routes, state: State): void {
   api.get(coupons, { preHandler, schema: { params: ofUser, querystring: listing } }, ({ params, query, headers }) => {
     const all = couponsOf(state, params.uid, languageOf(headers));
     const wanted = query.searchFilter?.trim().toLowerCase() ?? '';
-    const found = all.filter(each => each.names.toLowerCase().includes(wanted) && matches(each, query.filters));
+    const found = all.filter(each => each.names.toLowerCase().includes(wanted) && matchesFilters(each, query.filters));
     return {
       coupons: found.map(({ coupon }) => coupon),
       totalCoupons: found.length,
-      points: pointsOf(state, params.uid),
-      tags: counted(found.flatMap(({ type }) => type)),
-      categories: counted(found.flatMap(({ category }) => category)),
+      points: pointsLeft(state, params.uid),
+      tags: countById(found.flatMap(({ type }) => type)),
+      categories: countById(found.flatMap(({ category }) => category)),
     };
   });
 
@@ -59,24 +59,24 @@ export function couponRoutes(api: Routes, state: State): void {
 function driverRoutes(api: Routes, state: State): void {
   const driver = '/v2/retailers/:rid/loyalty/drivers/:id';
   const params = ids('rid', 'id');
-  const memberOf = (card: string) =>
+  const findMemberByCard = (card: string) =>
     state.shoppers.find(({ loyaltyClubs }) => loyaltyClubs?.some(({ loyaltyCardId }) => loyaltyCardId === card));
   api.get(
     `${driver}/memberByToken`,
     { schema: { params, querystring: record({ token: text }) } },
     ({ query }, reply) => {
       // In the sample club, the token is the number of the member's card.
-      const member = memberOf(query.token);
+      const member = findMemberByCard(query.token);
       if (!member) return reply.code(404).send({ error: 'Loyalty user not found' });
       const { loyaltyClubId, loyaltyCardId } = member.loyaltyClubs![0];
-      return { loyaltyCardId, loyaltyClubId, points: pointsOf(state, member.id), pointsToken: 'points' };
+      return { loyaltyCardId, loyaltyClubId, points: pointsLeft(state, member.id), pointsToken: 'points' };
     },
   );
   api.get(
     `${driver}/externalRedeemCode`,
     { schema: { params, querystring: record({ cardId: text }) } },
     ({ query }, reply) =>
-      memberOf(query.cardId)
+      findMemberByCard(query.cardId)
         ? JSON.stringify(`CLUB-${query.cardId.slice(-5)}`)
         : reply.code(404).send({ error: 'Loyalty user not found' }),
   );
@@ -86,10 +86,10 @@ function driverRoutes(api: Routes, state: State): void {
  * Returns the points that the shopper has left after paying for the coupons in their carts. The cart of an order being
  * edited doesn't count, because its coupons have already been paid.
  */
-export function pointsOf(state: State, uid: number): number {
+export function pointsLeft(state: State, uid: number): number {
   const { points = 0 } = state.shoppers.find(({ id }) => id === uid) ?? {};
   const carts = cartsOf(state, uid).filter(({ editOrderId }) => !editOrderId);
-  const clipped = state.coupons.filter(({ coupon }) => isIn(carts, coupon!.id));
+  const clipped = state.coupons.filter(({ coupon }) => isInCarts(carts, coupon!.id));
   return clipped.reduce((left, { points: price = 0 }) => left - price, points);
 }
 
@@ -99,11 +99,11 @@ export const couponPoints = ({ coupons }: State, { lines = [] }: Pick<PlacedOrde
     .filter(({ coupon }) => lines.some(({ productId }) => productId === coupon!.productId))
     .reduce((sum, { points = 0 }) => sum + points, 0);
 
-const isIn = (carts: Cart[], id: number): boolean =>
+const isInCarts = (carts: Cart[], id: number): boolean =>
   carts.some(({ lines }) => [...lines.values()].some(line => line.retailerProductId === id));
 
 /** Removes duplicates, and adds to each entry how often it occurred. */
-function counted<T extends { id: number | string }>(all: T[]): (T & { count: number })[] {
+function countById<T extends { id: number | string }>(all: T[]): (T & { count: number })[] {
   const byId = new Map<number | string, T & { count: number }>();
   for (const one of all) byId.set(one.id, { ...one, count: (byId.get(one.id)?.count ?? 0) + 1 });
   return [...byId.values()];
@@ -111,7 +111,7 @@ function counted<T extends { id: number | string }>(all: T[]): (T & { count: num
 
 /** Returns all coupons for a shopper, with the names, types and categories by which they can be filtered. */
 function couponsOf(state: State, uid: number, language?: number) {
-  const points = pointsOf(state, uid);
+  const points = pointsLeft(state, uid);
   const cart = cartsOf(state, uid).at(-1);
   const reminders = cart ? priceCart(state, cart).specialReminders.onCoupons : {};
   return state.coupons.map(offer => {
@@ -119,7 +119,7 @@ function couponsOf(state: State, uid: number, language?: number) {
     const isWaiting = reminders[special.id]?.awarded === false;
     const { id, names } = products[0].family.categoriesPaths![0][0];
     return {
-      coupon: couponOf(offer, points, isIn(cartsOf(state, uid), offer.coupon!.id), language),
+      coupon: toUserCoupon(offer, points, isInCarts(cartsOf(state, uid), offer.coupon!.id), language),
       names: `${special.names![1].name} ${special.names![2].name}`,
       type: [
         { id: String(kind), name: couponKinds[kind!] },
@@ -132,7 +132,7 @@ function couponsOf(state: State, uid: number, language?: number) {
 
 const WAITING_NAME = 'Clipped but not in cart';
 
-export function couponOf(
+export function toUserCoupon(
   { special, coupon, products, points = 0, kind }: Offer,
   balance: number,
   isclipped: boolean,

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { inForm } from '../src/app/frame/api/answer-form.ts';
+import { normalizeFields } from '../src/app/frame/api/answer-form.ts';
 import { inDialect } from './data/dialect.ts';
 import { createDemo } from './server.ts';
 import { greenBasket } from './shops.ts';
@@ -34,7 +34,7 @@ test('the app reads the same data if a back end writes ids as texts, or digits a
     const url = `${address}${address.includes('?') ? '&' : '?'}appId=3`;
     const { body, statusCode } = await server.inject({ url, headers });
     assert.equal(statusCode, 200, `${address}: ${body}`);
-    const read = (json: string) => inForm(JSON.parse(json), address.split('?')[0]);
+    const read = (json: string) => normalizeFields(JSON.parse(json), address.split('?')[0]);
     for (const dialect of ['text-ids', 'number-digits'] as const)
       assert.deepEqual(read(inDialect(body, dialect)), read(body), `${address} with ${dialect}`);
   }

@@ -76,7 +76,7 @@ export const formCompiler =
     return check;
   };
 
-export function explain(errors: ErrorObject[], part: string): Error {
+export function toValidationError(errors: ErrorObject[], part: string): Error {
   const lines = errors.map(({ instancePath, message, params }) => {
     const extra = params['additionalProperty'];
     return extra ? `${part}${instancePath} has an unknown field "${extra}"` : `${part}${instancePath} ${message}`;
@@ -88,13 +88,13 @@ export function explain(errors: ErrorObject[], part: string): Error {
 export const malformed = (problem: string): Error => Object.assign(new Error(problem), { statusCode: 400 });
 
 /** Parses a query as the app writes it: records are JSON, and lists repeat their key. */
-export function readQuery(query: string): Record<string, unknown> {
+export function parseQuery(query: string): Record<string, unknown> {
   const values: Record<string, unknown[]> = {};
-  for (const [key, value] of new URLSearchParams(query)) (values[key] ??= []).push(fromJson(value));
+  for (const [key, value] of new URLSearchParams(query)) (values[key] ??= []).push(parseIfJson(value));
   return Object.fromEntries(Object.entries(values).map(([key, all]) => [key, all.length > 1 ? all : all[0]]));
 }
 
-function fromJson(value: string): unknown {
+function parseIfJson(value: string): unknown {
   if (!/^[[{]/.test(value)) return value;
   try {
     return JSON.parse(value);

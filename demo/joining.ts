@@ -1,6 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { LoyaltyDriver } from '../src/app/loyalty/types.ts';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import type { Cart } from './cart.ts';
 import { clubs, employees, fieldsOf } from './data/clubs.ts';
 import { CLUB } from './data/loyalty.ts';
@@ -15,7 +15,7 @@ const YEAR_MS = 365 * 86_400_000;
 const driversOf = ({ retailer }: State) => retailer['loyaltyClubDrivers'] as LoyaltyDriver[];
 
 /** Makes the shopper a member of a club. `driver` is the club's provider. Returns the number of the club card. */
-export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card?: string): string {
+export function joinClub(state: State, shopper: Shopper, driver: LoyaltyDriver, card?: string): string {
   const loyaltyCardId = card ?? `70${driver.id}${String(shopper.id).padStart(7, '0')}`;
   const others = shopper.loyaltyClubs?.filter(each => each.loyaltyClubDriverId !== driver.loyaltyClubDriverId) ?? [];
   const membership = {
@@ -33,13 +33,13 @@ export function join(state: State, shopper: Shopper, driver: LoyaltyDriver, card
 }
 
 /** Starts or renews the memberships that the shopper has ordered. In the cart, each is a line of its own. */
-export function joinWithOrder(state: State, shopper: Shopper, { lines }: Cart): void {
+export function joinOrderedClubs(state: State, shopper: Shopper, { lines }: Cart): void {
   for (const { type, metaData } of lines.values()) {
     if (type !== REGISTRATION_LINE) continue;
     const { registerData, renewData } = JSON.parse(metaData as string);
     const row = (registerData ?? renewData).retailerLoyaltyClubDriverId;
     const driver = driversOf(state).find(({ id }) => id === row);
-    if (driver) join(state, shopper, driver, renewData?.customerId);
+    if (driver) joinClub(state, shopper, driver, renewData?.customerId);
   }
 }
 
@@ -47,14 +47,14 @@ export function joinWithOrder(state: State, shopper: Shopper, { lines }: Cart): 
 export function joinByCreditCard(state: State, shopper: Shopper, number: string): boolean {
   const driver = driversOf(state).find(({ id }) => id === clubs.byCreditCard.id);
   const isOfClub = !!driver && number.startsWith('4557');
-  if (isOfClub) join(state, shopper, driver);
+  if (isOfClub) joinClub(state, shopper, driver);
   return isOfClub;
 }
 
 /** Adds the routes through which shoppers join the retailer's clubs. */
 export function joiningRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
-    loggedIn(state, request, reply) ? undefined : reply;
+    requireShopper(state, request, reply) ? undefined : reply;
   const ofUser = ids('rid', 'uid');
   const shopperOf = (uid: number) => state.shoppers.find(({ id }) => id === uid)!;
   const driverOf = (row: unknown) => driversOf(state).find(({ id }) => id === row);
@@ -81,7 +81,7 @@ export function joiningRoutes(api: Routes, state: State): void {
       if (!driver || !/^\d{11}$/.test(body.customerId)) {
         return reply.code(404).send({ error: 'Loyalty user not found' });
       }
-      join(state, shopperOf(params.uid), driver, body.customerId);
+      joinClub(state, shopperOf(params.uid), driver, body.customerId);
       return {};
     },
   );
@@ -94,7 +94,7 @@ export function joiningRoutes(api: Routes, state: State): void {
       if (!driver || !registerData['branchId'] || (birth && !/^\d{4}-\d\d-\d\d$/.test(String(birth)))) {
         throw malformed('the form of the registration is wrong');
       }
-      return { loyaltyId: join(state, shopperOf(params.uid), driver) };
+      return { loyaltyId: joinClub(state, shopperOf(params.uid), driver) };
     },
   );
   api.get(
@@ -115,7 +115,7 @@ export function joiningRoutes(api: Routes, state: State): void {
     { schema: { params: ids('uid'), body: anything }, config: { page: true } },
     ({ params }, reply) => {
       const shopper = shopperOf(params.uid);
-      join(state, shopper, clubs.atProvider);
+      joinClub(state, shopper, clubs.atProvider);
       const membership = shopper.loyaltyClubs!.at(-1)!;
       membership.loyaltyVerificationStatus = null;
       return reply
@@ -133,17 +133,17 @@ export function joiningRoutes(api: Routes, state: State): void {
     },
   );
 
-  providerFrame(api, state);
-  extendedRegistration(api, state, preHandler);
+  providerFrameRoutes(api, state);
+  extendedRegistrationRoutes(api, state, preHandler);
 
   const discount = '/v2/retailers/:rid/users/:uid/special-discount';
-  const cardOf = (card?: { cardId: number; name: string }) =>
+  const toDiscountResponse = (card?: { cardId: number; name: string }) =>
     card
       ? { ...card, discount: 12, clubName: 'Green Basket people', obligoRemaining: 640.5, obligoTotal: 1000 }
       : { error: 'Employee discount account not found' };
   api.post(`${discount}/get-user`, { preHandler, schema: { params: ofUser } }, ({ params }) => {
     const { discountClubCardId } = shopperOf(params.uid);
-    return cardOf(Object.values(employees).find(each => each?.cardId === discountClubCardId));
+    return toDiscountResponse(Object.values(employees).find(each => each?.cardId === discountClubCardId));
   });
   api.post(
     `${discount}/connect-user`,
@@ -151,7 +151,7 @@ export function joiningRoutes(api: Routes, state: State): void {
     ({ params, query }) => {
       const card = employees[query.personalId];
       if (card) shopperOf(params.uid).discountClubCardId = card.cardId;
-      return cardOf(card);
+      return toDiscountResponse(card);
     },
   );
 }
@@ -160,7 +160,7 @@ export function joiningRoutes(api: Routes, state: State): void {
  * Adds the page of a club provider, which the app shows in a frame. The app sends the login's token to the page, which
  * identifies the shopper by it.
  */
-function providerFrame(api: Routes, state: State): void {
+function providerFrameRoutes(api: Routes, state: State): void {
   const config = { page: true };
   api.get('/club-provider', { config }, (_, reply) => reply.type('text/html').send(providerPage));
   api.post('/club-provider', { schema: { body: record({ token: text }) }, config }, ({ body }, reply) => {
@@ -190,7 +190,7 @@ const person = {
  * Adds the routes of the long registration form for the main club. The second route also creates an account, for
  * guests.
  */
-function extendedRegistration(
+function extendedRegistrationRoutes(
   api: Routes,
   state: State,
   preHandler: (request: FastifyRequest, reply: FastifyReply) => Promise<unknown>,
@@ -201,7 +201,7 @@ function extendedRegistration(
     `/retailers/:rid/users/:uid/${path}`,
     { preHandler, schema: { params: ids('rid', 'uid'), body: record({ ...person, email: maybe(text) }) } },
     ({ params }) => {
-      join(
+      joinClub(
         state,
         state.shoppers.find(({ id }) => id === params.uid)!,
         main,
@@ -231,7 +231,7 @@ function extendedRegistration(
         policyApprovalTime: state.now().toISOString(),
       };
       state.shoppers.push(shopper);
-      join(state, shopper, main);
+      joinClub(state, shopper, main);
       return {};
     },
   );

@@ -5,7 +5,7 @@ import type { Routes } from './forms.ts';
  * Delays responses as a bad mobile connection does: seven in ten by up to 225 ms, the others by up to 1.5 s. So a later
  * request may get its response first.
  */
-export function shakyLine(api: Routes): void {
+export function simulateShakyLine(api: Routes): void {
   const passes = new WeakMap<object, { there: number; back: number }>();
 
   // A random part of the delay comes before the request is processed, the rest before the response is sent.

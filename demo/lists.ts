@@ -1,5 +1,5 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { shopTime } from './areas.ts';
 import type { Product } from './data/products.ts';
 import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
@@ -30,24 +30,24 @@ const inList = ids('rid', 'uid', 'listId', 'productId');
 /** Adds the routes of the shopper's own lists, and of the smart list with what they buy often. */
 export function listRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
-    loggedIn(state, request, reply) ? undefined : reply;
+    requireShopper(state, request, reply) ? undefined : reply;
 
   const listsOf = (user: number) => state.shopLists.filter(({ owner }) => owner === user);
-  const find = (id: number) => {
+  const findList = (id: number) => {
     const found = state.shopLists.find(each => each.id === id);
     if (!found) throw Object.assign(new Error('User products list not found'), { statusCode: 404 });
     return found;
   };
-  const isSame = (one: Entry, other: Pick<Entry, 'productId' | 'isCase'>) =>
+  const isSameProduct = (one: Entry, other: Pick<Entry, 'productId' | 'isCase'>) =>
     one.productId === other.productId && !!one.isCase === !!other.isCase;
-  const put = (items: Entry[], changes: Entry[]) => {
+  const mergeEntries = (items: Entry[], changes: Entry[]) => {
     for (const change of changes) {
-      const known = items.find(item => isSame(item, change));
+      const known = items.find(item => isSameProduct(item, change));
       if (known) Object.assign(known, change);
       else items.push(change);
     }
   };
-  const shown = ({ text, ...item }: ShopList['items'][number], at: number) => {
+  const toListItem = ({ text, ...item }: ShopList['items'][number], at: number) => {
     if (text)
       return { ...item, id: at + 1, isPseudo: true, product: { id: text, names: { 2: { short: text, long: text } } } };
     const product = state.products.find(({ productId }) => productId === item.productId);
@@ -78,20 +78,20 @@ export function listRoutes(api: Routes, state: State): void {
     `${lists}/:listId`,
     { preHandler, schema: { params: ofList, body: record({ name: text }) } },
     ({ params, body }) => {
-      find(params.listId).name = body.name;
+      findList(params.listId).name = body.name;
       return {};
     },
   );
   api.delete(`${lists}/:listId`, { preHandler, schema: { params: ofList } }, ({ params }) => {
-    state.shopLists.splice(state.shopLists.indexOf(find(params.listId)), 1);
+    state.shopLists.splice(state.shopLists.indexOf(findList(params.listId)), 1);
     return {};
   });
   api.get(
     '/v2/retailers/:rid/branches/:bid/users/:uid/shopLists/:listId',
     { preHandler, schema: { params: ids('rid', 'bid', 'uid', 'listId') } },
     ({ params }) => {
-      const { name, items } = find(params.listId);
-      return { name, items: items.map(shown) };
+      const { name, items } = findList(params.listId);
+      return { name, items: items.map(toListItem) };
     },
   );
 
@@ -99,7 +99,7 @@ export function listRoutes(api: Routes, state: State): void {
     `${lists}/:listId/products`,
     { preHandler, schema: { params: ofList, body: record({ products: list(entry) }) } },
     ({ params, body }) => {
-      put(find(params.listId).items, body.products);
+      mergeEntries(findList(params.listId).items, body.products);
       return {};
     },
   );
@@ -107,9 +107,10 @@ export function listRoutes(api: Routes, state: State): void {
     `${lists}/:listId/products/:productId`,
     { preHandler, schema: { params: inList, body: record(entryFields) } },
     ({ params: { listId, productId }, body }, reply) => {
-      const { items } = find(listId);
+      const { items } = findList(listId);
       const item = { ...body, productId };
-      if (items.some(each => isSame(each, item))) return reply.code(409).send({ error: 'Product already exists' });
+      if (items.some(each => isSameProduct(each, item)))
+        return reply.code(409).send({ error: 'Product already exists' });
       items.push(item);
       return {};
     },
@@ -118,8 +119,8 @@ export function listRoutes(api: Routes, state: State): void {
     `${lists}/:listId/products/:productId`,
     { preHandler, schema: { params: inList, querystring: record({ iscase: maybe(flag) }) } },
     ({ params: { listId, productId }, query }) => {
-      const found = find(listId);
-      found.items = found.items.filter(item => !isSame(item, { productId, isCase: query.iscase }));
+      const found = findList(listId);
+      found.items = found.items.filter(item => !isSameProduct(item, { productId, isCase: query.iscase }));
       return {};
     },
   );
@@ -128,14 +129,15 @@ export function listRoutes(api: Routes, state: State): void {
     { preHandler, schema: { params: ids('rid', 'uid', 'productId'), querystring: record({ iscase: maybe(flag) }) } },
     ({ params: { uid, productId }, query }) => {
       const all = listsOf(uid);
-      const holds = ({ items }: ShopList) => items.some(item => isSame(item, { productId, isCase: query.iscase }));
+      const hasProduct = ({ items }: ShopList) =>
+        items.some(item => isSameProduct(item, { productId, isCase: query.iscase }));
       if (!all.length) return {};
       return {
         formattedNameList: all
-          .filter(holds)
+          .filter(hasProduct)
           .map(({ name }) => name)
           .join(', '),
-        dontContainProductList: all.filter(each => !holds(each)).map(({ id, name }) => ({ Id: id, Name: name })),
+        dontContainProductList: all.filter(each => !hasProduct(each)).map(({ id, name }) => ({ Id: id, Name: name })),
       };
     },
   );

@@ -1,10 +1,10 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { loggedIn } from './account.ts';
-import { pointsOf } from './coupons.ts';
+import { requireShopper } from './account.ts';
+import { pointsLeft } from './coupons.ts';
 import { CLUB, driver, transactions } from './data/loyalty.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, malformed, maybe, number, record, table, text } from './forms.ts';
-import { join } from './joining.ts';
+import { joinClub } from './joining.ts';
 import type { State } from './state.ts';
 
 const user = '/v2/retailers/:rid/users/:uid';
@@ -12,7 +12,7 @@ const user = '/v2/retailers/:rid/users/:uid';
 /** Adds the routes of promo codes, and of club memberships and their points. */
 export function loyaltyRoutes(api: Routes, state: State): void {
   const preHandler = async (request: FastifyRequest, reply: FastifyReply) =>
-    loggedIn(state, request, reply) ? undefined : reply;
+    requireShopper(state, request, reply) ? undefined : reply;
 
   api.post(
     `${user}/promotions/:promotion`,
@@ -45,7 +45,7 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     { preHandler, schema: { ...member.schema, body: table(anything) } },
     ({ body, params }) => {
       if ('password' in body) throw malformed('the club takes no password');
-      join(
+      joinClub(
         state,
         state.shoppers.find(({ id }) => id === params.uid)!,
         driver,
@@ -54,10 +54,10 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     },
   );
   api.get(`${clubs}/:id/_points`, membership, ({ params }) => ({
-    points: pointsOf(state, params.uid),
+    points: pointsLeft(state, params.uid),
     token: 'points',
   }));
-  const memberOf = ({ uid, id }: { uid: number; id: number }) =>
+  const membershipOf = ({ uid, id }: { uid: number; id: number }) =>
     state.shoppers.find(each => each.id === uid)?.loyaltyClubs?.find(each => each.id === id);
   api.post(
     `${clubs}/:id/insertUserRedemptionPoints`,
@@ -69,12 +69,12 @@ export function loyaltyRoutes(api: Routes, state: State): void {
       },
     },
     ({ params, body }, reply) => {
-      const found = memberOf(params);
+      const found = membershipOf(params);
       // `redeemedPointsAmount` is money if the checkout sends it, but a number of points if the club's page does.
       if (
         !found ||
         body.redeemedPointsAmount <= 0 ||
-        body.redeemedPointsAmount > pointsOf(state, params.uid) ||
+        body.redeemedPointsAmount > pointsLeft(state, params.uid) ||
         !state.carts.has(body.cartId)
       ) {
         return reply.code(400).send({ error: 'Not enough points' });
@@ -87,7 +87,7 @@ export function loyaltyRoutes(api: Routes, state: State): void {
     `${clubs}/:id/deleteUserRedemptionPoints/:cart`,
     { preHandler, schema: { params: ids('rid', 'uid', 'id', 'cart') } },
     ({ params }) => {
-      delete memberOf(params)?.redeemedPointsAmount;
+      delete membershipOf(params)?.redeemedPointsAmount;
       return {};
     },
   );

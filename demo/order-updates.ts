@@ -1,24 +1,24 @@
 import type { OrderPayment } from '../src/app/payments/types.ts';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { cartTotal } from './cart.ts';
 import {
   type Outcome,
   BEYOND_CREDIT,
   EBT,
   EBT_PARTS,
-  chargeCredit,
-  checkTokens,
-  contentOf,
-  isBeyondCredit,
+  chargeOfficeAccount,
+  refuseReleasedPayments,
+  orderContentOf,
+  exceedsOfficeCredit,
   paymentFields,
-  slotOf,
-  takeSlot,
+  findFreeSlot,
+  closeSlotIfFull,
 } from './checkout.ts';
 import { couponPoints } from './coupons.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import type { Shopper } from './data/users.ts';
 import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, record, text } from './forms.ts';
-import { cents } from './promotions.ts';
+import { roundToCents } from './promotions.ts';
 import type { State } from './state.ts';
 
 const V2 = '/v2/retailers/:rid';
@@ -58,24 +58,24 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
   if (order.statusId !== NEW) return refuse('Your order can no longer be changed', 409);
   const more = cartTotal(state, cart) - (order.totalAmount ?? 0);
   const { mainPayment } = order.paymentData ?? {};
-  if (isBeyondCredit(shopper, mainPayment?.paymentMethodId, more))
+  if (exceedsOfficeCredit(shopper, mainPayment?.paymentMethodId, more))
     return { refusal: { ...BEYOND_CREDIT, orderId }, status: 400 };
   if (newAreaDeliveryTimeId) {
     const area = state.retailer.branches.flatMap(({ areas }) => areas).find(({ id }) => id === order.branchAreaId)!;
-    const slot = slotOf(state, area, newAreaDeliveryTimeId);
+    const slot = findFreeSlot(state, area, newAreaDeliveryTimeId);
     if (!slot) return { refusal: { code: 'deliveryTimeNotAvailable', orderId }, status: 400 };
     Object.assign(order, { shippingTimeFrom: slot.from, shippingTimeTo: slot.to });
-    takeSlot(state, order, slot);
+    closeSlotIfFull(state, order, slot);
   }
   const pointsBefore = couponPoints(state, order);
   // The request contains these two only if the shopper has chosen again how much an EBT card pays.
   const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
-  Object.assign(order, contentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
+  Object.assign(order, orderContentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
   if (payments) order.initialCheckoutCharge = order.totalAmount;
-  chargeCredit(shopper, order, more);
+  chargeOfficeAccount(shopper, order, more);
   shopper.points = (shopper.points ?? 0) + pointsBefore - couponPoints(state, order);
-  const isEbt = chargeEbt(order, (payments ?? []) as OrderPayment[]);
-  chargeMain(order, (payments ?? []) as OrderPayment[], { rest: body.creditCardReminder, more });
+  const isEbt = updateEbtPayment(order, (payments ?? []) as OrderPayment[]);
+  updateMainPayment(order, (payments ?? []) as OrderPayment[], { rest: body.creditCardReminder, more });
   state.carts.delete(newCartId);
   return { order, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
 }
@@ -86,21 +86,21 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
     `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
     { schema: { params: ids('rid', 'bid', 'uid'), body: update } },
     (request, reply) => {
-      const shopper = loggedIn(state, request, reply);
+      const shopper = requireShopper(state, request, reply);
       if (!shopper) return reply;
-      checkTokens(state, request.body.payments);
+      refuseReleasedPayments(state, request.body.payments);
       const { order, status = 400, refusal, ebtBalance } = changeOrder(state, shopper, request.body);
       return order ? { id: order.id, ebtBalance } : reply.code(status).send(refusal);
     },
   );
 
-  const approved = (id: number, token: string) =>
+  const findByToken = (id: number, token: string) =>
     state.orders.find(order => order.id === id && order.confirmationToken === token);
   api.get(
     `${V2}/orders/:id`,
     { schema: { params: ids('rid', 'id'), querystring: record({ userConfirmationToken: text }) } },
     ({ params, query }, reply) => {
-      const order = approved(params.id, query.userConfirmationToken);
+      const order = findByToken(params.id, query.userConfirmationToken);
       return order ? shown(order) : reply.code(404).send({ error: 'Page not found' });
     },
   );
@@ -108,9 +108,9 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
     `${V2}/orders/:id/_finishUserConfirm`,
     { schema: { params: ids('rid', 'id'), body: record({ userConfirmationToken: text, payments }) } },
     (request, reply) => {
-      const shopper = loggedIn(state, request, reply);
+      const shopper = requireShopper(state, request, reply);
       if (!shopper) return reply;
-      const order = approved(request.params.id, request.body.userConfirmationToken);
+      const order = findByToken(request.params.id, request.body.userConfirmationToken);
       if (order?.userId !== shopper.id) return reply.code(404).send({ error: 'Page not found' });
       const { totalAmount: initialCheckoutCharge } = order;
       Object.assign(order, { initialCheckoutCharge, statusId: USER_CONFIRMED, confirmationToken: undefined });
@@ -136,7 +136,7 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
  * `rest`. Otherwise, the amount changes by what the shopper has approved on the payment page. Without such a payment,
  * it changes by the difference in price (`more`), less the part of the EBT card.
  */
-function chargeMain(
+function updateMainPayment(
   { paymentData }: PlacedOrder,
   payments: OrderPayment[],
   { rest, more }: { rest?: number; more: number },
@@ -145,12 +145,12 @@ function chargeMain(
   const isEbt = ({ methodId }: OrderPayment) => methodId === EBT;
   const byEbt = payments.filter(isEbt).reduce((sum, { preAuthAmount = 0 }) => sum + preAuthAmount, 0);
   const { preAuthAmount = more - byEbt } = payments.find(each => !isEbt(each)) ?? {};
-  if (card) card.initialAmount = rest ?? cents((card.initialAmount ?? 0) + preAuthAmount);
+  if (card) card.initialAmount = rest ?? roundToCents((card.initialAmount ?? 0) + preAuthAmount);
   // If the order has become so cheap that the main payment is negative, gift cards and the like pay less instead.
   for (const part of paymentData?.secondaryPayments?.toReversed() ?? []) {
     const over = Math.min(part.initialAmount ?? 0, Math.max(0, -(card?.initialAmount ?? 0)));
-    part.initialAmount = cents((part.initialAmount ?? 0) - over);
-    if (card) card.initialAmount = cents(card.initialAmount! + over);
+    part.initialAmount = roundToCents((part.initialAmount ?? 0) - over);
+    if (card) card.initialAmount = roundToCents(card.initialAmount! + over);
   }
 }
 
@@ -158,11 +158,11 @@ function chargeMain(
  * Changes what an EBT card pays for the order by the amounts of its payments, which may be negative. Returns whether
  * there were any.
  */
-function chargeEbt({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
+function updateEbtPayment({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
   const changes = payments.filter(({ methodId }) => methodId === EBT);
   for (const { typeId, amount = 0, preAuthAmount = amount } of changes) {
     const part = EBT_PARTS[typeId!]!;
-    const sum = cents((paymentData![part]?.preAuthAmount ?? 0) + preAuthAmount);
+    const sum = roundToCents((paymentData![part]?.preAuthAmount ?? 0) + preAuthAmount);
     paymentData![part] = { preAuthAmount: sum, initialAmount: sum, amountCharged: null };
   }
   return changes.length > 0;

@@ -1,6 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { loggedIn } from './account.ts';
-import { POINTS, chargeCredit } from './checkout.ts';
+import { requireShopper } from './account.ts';
+import { POINTS, chargeOfficeAccount } from './checkout.ts';
 import { couponPoints } from './coupons.ts';
 import { type PlacedOrder, shown } from './data/orders.ts';
 import { type Routes, ids, int, record, text } from './forms.ts';
@@ -16,8 +16,8 @@ const CANCELLED = 4;
 /** Adds the routes of placed orders and their delivery. */
 export function orderRoutes(api: Routes, state: State): void {
   /** Returns the order in the URL if it is the sender's. Otherwise responds with an error and returns undefined. */
-  const find = (request: FastifyRequest, reply: Pick<FastifyReply, 'code'>): PlacedOrder | undefined => {
-    const shopper = loggedIn(state, request, reply);
+  const requireOrder = (request: FastifyRequest, reply: Pick<FastifyReply, 'code'>): PlacedOrder | undefined => {
+    const shopper = requireShopper(state, request, reply);
     const { id } = request.params as { id: number };
     const order = state.orders.find(each => each.id === id && each.userId === shopper?.id);
     if (shopper && !order) reply.code(404).send({ error: 'Page not found' });
@@ -26,7 +26,7 @@ export function orderRoutes(api: Routes, state: State): void {
   const ordersOf = (id: number) => state.orders.filter(({ userId }) => userId === id).reverse();
 
   api.get(`${ofUser}/lastOrder`, { schema: { params: ids('rid', 'uid') } }, (request, reply) => {
-    const shopper = loggedIn(state, request, reply);
+    const shopper = requireShopper(state, request, reply);
     if (!shopper) return reply;
     const [last] = ordersOf(shopper.id);
     return reply.send(last ? shown(last) : null);
@@ -35,7 +35,7 @@ export function orderRoutes(api: Routes, state: State): void {
     `${ofUser}/orders`,
     { schema: { params: ids('rid', 'uid'), querystring: record({ start: int, max: int }) } },
     (request, reply) => {
-      const shopper = loggedIn(state, request, reply);
+      const shopper = requireShopper(state, request, reply);
       const { start, max } = request.query;
       return shopper
         ? ordersOf(shopper.id)
@@ -45,7 +45,7 @@ export function orderRoutes(api: Routes, state: State): void {
     },
   );
   api.get(`${ofUser}/orders/:id/status`, { schema: { params: ids('rid', 'uid', 'id') } }, (request, reply) => {
-    const order = find(request, reply);
+    const order = requireOrder(request, reply);
     if (!order) return reply;
     const { lines: _, ...status } = shown(order);
     return status;
@@ -54,7 +54,7 @@ export function orderRoutes(api: Routes, state: State): void {
     `${V2}/branches/:bid/users/:uid/orders/:id`,
     { schema: { params: ids('rid', 'bid', 'uid', 'id') } },
     (request, reply) => {
-      const order = find(request, reply);
+      const order = requireOrder(request, reply);
       return order ? shown(order) : reply;
     },
   );
@@ -62,7 +62,7 @@ export function orderRoutes(api: Routes, state: State): void {
     `${V2}/branches/:bid/users/:uid/orders/:id/_cancel`,
     { schema: { params: ids('rid', 'bid', 'uid', 'id') } },
     (request, reply) => {
-      const order = find(request, reply);
+      const order = requireOrder(request, reply);
       if (!order) return reply;
       if (order.statusId !== NEW) return reply.code(409).send({ error: 'Your order can no longer be changed' });
       order.statusId = CANCELLED;
@@ -70,12 +70,12 @@ export function orderRoutes(api: Routes, state: State): void {
       const byPoints = order.paymentData?.secondaryPayments?.find(part => part.paymentMethodId === POINTS);
       returnPoints(shopper, byPoints?.initialAmount);
       shopper.points = (shopper.points ?? 0) + couponPoints(state, order);
-      chargeCredit(shopper, order, -order.totalAmount!);
+      chargeOfficeAccount(shopper, order, -order.totalAmount!);
       return {};
     },
   );
   api.get(`${V2}/orders/:id/isCustomerEditBlocked`, { schema: { params: ids('rid', 'id') } }, (request, reply) => {
-    const order = find(request, reply);
+    const order = requireOrder(request, reply);
     return order ? { isCustomerEditBlocked: !!order.isCustomerEditBlocked } : reply;
   });
 
@@ -84,7 +84,7 @@ export function orderRoutes(api: Routes, state: State): void {
       `${ofUser}/orders/:id/${step}/:cart`,
       { schema: { params: ids('rid', 'uid', 'id', 'cart') } },
       (request, reply) => {
-        const order = find(request, reply);
+        const order = requireOrder(request, reply);
         const cart = state.carts.get(request.params.cart);
         if (!order) return reply;
         if (!cart) return reply.code(404).send({ error: 'Cart not found' });

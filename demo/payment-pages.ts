@@ -1,5 +1,5 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
-import { cultureOf, inLanguage, languageOf } from './words.ts';
+import { cultureOf, translate, languageOf } from './words.ts';
 
 /** What a page of the sample payment provider asks for. */
 export interface PageForm {
@@ -13,7 +13,7 @@ export interface PageForm {
   card?: string;
 }
 
-const page = (language: number | undefined, content: string) => `<!doctype html>
+const htmlPage = (language: number | undefined, content: string) => `<!doctype html>
 <html lang="${cultureOf(language)}" dir="${['he', 'ar'].includes(cultureOf(language)) ? 'rtl' : 'ltr'}">
 <meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>Payments</title>
 <style>
@@ -30,19 +30,19 @@ const page = (language: number | undefined, content: string) => `<!doctype html>
 </style>
 ${content}`;
 
-const field = (label: string, attributes: string) => `<label>${label}<input required ${attributes}></label>`;
+const inputField = (label: string, attributes: string) => `<label>${label}<input required ${attributes}></label>`;
 
 /** Returns the page with the form. A table below the form lists the numbers that make the payment fail. */
 export function formPage({ title, button, asks, amount, card }: PageForm, language?: number): string {
-  const t = (text: string) => inLanguage(language, text);
+  const t = (text: string) => translate(language, text);
   const digits = 'inputmode="numeric" autocomplete="off"';
-  const number = field(t('Card number'), `name="number" dir="ltr" pattern="[0-9 ]{8,23}" ${digits}`);
-  const code = field(t('Security code'), `name="cvv" dir="ltr" pattern="[0-9]{3,4}" maxlength="4" ${digits}`);
+  const number = inputField(t('Card number'), `name="number" dir="ltr" pattern="[0-9 ]{8,23}" ${digits}`);
+  const code = inputField(t('Security code'), `name="cvv" dir="ltr" pattern="[0-9]{3,4}" maxlength="4" ${digits}`);
   const fields = {
-    card: `${number}<div class="row">${field(t('Valid until'), `dir="ltr" placeholder="MM/YY" ${digits}`)}${code}</div>`,
+    card: `${number}<div class="row">${inputField(t('Valid until'), `dir="ltr" placeholder="MM/YY" ${digits}`)}${code}</div>`,
     number,
-    pin: field(t('PIN'), `name="number" type="password" pattern="[0-9]{4}" maxlength="4" ${digits}`),
-    phone: field(t('Phone number'), 'name="number" type="tel" dir="ltr" autocomplete="off"'),
+    pin: inputField(t('PIN'), `name="number" type="password" pattern="[0-9]{4}" maxlength="4" ${digits}`),
+    phone: inputField(t('Phone number'), 'name="number" type="tel" dir="ltr" autocomplete="off"'),
   };
   const outcomes = [
     ['0002', 'It is refused'],
@@ -50,7 +50,7 @@ export function formPage({ title, button, asks, amount, card }: PageForm, langua
     ['0004', 'The page closes without an answer'],
     [t('anything else'), 'It is accepted'],
   ];
-  return page(
+  return htmlPage(
     language,
     `<h1>${t(title)} ${amount ? `<bdi>${amount}</bdi>` : ''}</h1>
 <form method="post">
@@ -69,10 +69,10 @@ export function formPage({ title, button, asks, amount, card }: PageForm, langua
 
 export const waitingPage = (language?: number): string => textPage('We are waiting for your bank…', language);
 
-const textPage = (text: string, language?: number): string => page(language, `<p>${inLanguage(language, text)}</p>`);
+const textPage = (text: string, language?: number): string => htmlPage(language, `<p>${translate(language, text)}</p>`);
 
 /** Responds with a page that says that the link has expired. */
-export const expired = ({ headers }: Pick<FastifyRequest, 'headers'>, reply: FastifyReply): FastifyReply =>
+export const sendExpiredPage = ({ headers }: Pick<FastifyRequest, 'headers'>, reply: FastifyReply): FastifyReply =>
   reply
     .code(404)
     .type('text/html')

@@ -1,17 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
 import type { PaymentFinish } from '../src/app/payments/types.ts';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { cartTotal } from './cart.ts';
-import { type Request as OrderRequest, checkOut, dueOf, isSlotGone } from './checkout.ts';
+import { type Request as OrderRequest, checkOut, amountDue, isSlotGone } from './checkout.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, number, record, table, text } from './forms.ts';
 import { joinByCreditCard } from './joining.ts';
 import { type Update, changeOrder } from './order-updates.ts';
-import { type PageForm, expired, finishPage, formPage, waitingPage } from './payment-pages.ts';
-import { cents } from './promotions.ts';
+import { type PageForm, sendExpiredPage, finishPage, formPage, waitingPage } from './payment-pages.ts';
+import { roundToCents } from './promotions.ts';
 import type { State } from './state.ts';
-import { inLanguage } from './words.ts';
+import { translate } from './words.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
 
@@ -78,29 +78,35 @@ export function paymentRoutes(api: Routes, state: State): void {
   /** Payment tokens of EBT cards whose PIN has been entered. */
   const ebtTokens = new Set<string>();
 
-  const leave = (host: string, reply: Pick<FastifyReply, 'header' | 'redirect'>, visit: Omit<Visit, 'home'>) => {
+  const redirectToProvider = (
+    host: string,
+    reply: Pick<FastifyReply, 'header' | 'redirect'>,
+    visit: Omit<Visit, 'home'>,
+  ) => {
     reply.header('Referrer-Policy', 'no-referrer').header('Cache-Control', 'no-store');
-    return reply.redirect(open(host, visit));
+    return reply.redirect(startVisit(host, visit));
   };
-  const open = (host: string, visit: Omit<Visit, 'home'>): string => {
+  const startVisit = (host: string, visit: Omit<Visit, 'home'>): string => {
     const id = randomUUID();
     visits.set(id, { ...visit, home: `http://${host}` });
-    return `http://${otherName(host)}/provider/${id}`;
+    return `http://${otherHostName(host)}/provider/${id}`;
   };
   const shopperOf = (token: string, uid: number) =>
     state.shoppers.find(({ id }) => id === uid && id === state.sessions.get(token));
   const kindOfWindow = () => (state.retailer.creditCardWindowType === 2 ? 'window' : 'iframe');
   /** Returns the amount to pay. For a placed order, that is only what it costs more than before. */
-  const charge = ({ cartId, orderId }: CardPayment): number => {
+  const amountToPay = ({ cartId, orderId }: CardPayment): number => {
     const cart = state.carts.get(cartId!);
     const order = state.orders.find(({ id }) => id === (cart?.editOrderId ?? orderId));
     const total = cart ? cartTotal(state, cart) : (order?.totalAmount ?? 0);
     return Math.max(0, total - (order?.initialCheckoutCharge ?? 0));
   };
-  const payByCard = (shopper: Shopper, query: CardPayment) => {
+  const cardPaymentVisit = (shopper: Shopper, query: CardPayment) => {
     // The card is the last payment. It pays what the others, such as food stamps, leave over.
     const others = query.payments?.slice(0, -1) ?? [];
-    const amount = cents(others.reduce((rest, part) => rest - (part.amount ?? 0), dueOf(query, charge(query))));
+    const amount = roundToCents(
+      others.reduce((rest, part) => rest - (part.amount ?? 0), amountDue(query, amountToPay(query))),
+    );
     const card = shopper.creditCards?.find(({ id }) => id === query.creditCardId)?.lastFourDigits;
     const shown = amount ? state.retailer.currencySymbol + amount.toFixed(2) : undefined;
     return {
@@ -119,8 +125,16 @@ export function paymentRoutes(api: Routes, state: State): void {
         addCreditCard(shopper, number, joinByCreditCard(state, shopper, number)),
     },
     '_init-ebt-card': { title: 'Add an EBT card', asks: 'number', accept: addEbtCard },
-    initmaxgiftcard: { title: 'Add a gift card', asks: 'number', accept: (_: Shopper, card: string) => giftCard(card) },
-    initfinitione: { title: 'Add a gift card', asks: 'number', accept: (_: Shopper, card: string) => giftCard(card) },
+    initmaxgiftcard: {
+      title: 'Add a gift card',
+      asks: 'number',
+      accept: (_: Shopper, card: string) => giftCardOutcome(card),
+    },
+    initfinitione: {
+      title: 'Add a gift card',
+      asks: 'number',
+      accept: (_: Shopper, card: string) => giftCardOutcome(card),
+    },
   } as const;
   for (const [path, { accept, ...form }] of Object.entries(cards)) {
     api.get(
@@ -129,7 +143,7 @@ export function paymentRoutes(api: Routes, state: State): void {
       ({ params, query, host }, reply) => {
         const shopper = shopperOf(query.token, params.uid);
         if (!shopper) return reply.code(401).send({ error: 'Token not active' });
-        return leave(host, reply, {
+        return redirectToProvider(host, reply, {
           form: { ...form, button: 'Add the card' },
           finish: `add_card_${path === 'initcardinfo' ? kindOfWindow() : 'iframe'}.finished`,
           languageId: query.languageId,
@@ -168,9 +182,9 @@ export function paymentRoutes(api: Routes, state: State): void {
         const shopper = shopperOf(query.token, params.uid);
         if (!shopper) return reply.code(401).send({ error: 'Token not active' });
         const finish = `payment_${kindOfWindow()}.finished`;
-        const visit = { finish, ...payByCard(shopper, query), ...own };
+        const visit = { finish, ...cardPaymentVisit(shopper, query), ...own };
         if (path === 'initpaypal') visit.accept = phone => payWithPaypal(shopper, phone);
-        return leave(host, reply, visit);
+        return redirectToProvider(host, reply, visit);
       },
     );
   }
@@ -179,10 +193,10 @@ export function paymentRoutes(api: Routes, state: State): void {
     `${ofUser}/_init-external-payment`,
     { schema: { params: ids('rid', 'uid'), body: table(anything) } },
     (request, reply) => {
-      const shopper = loggedIn(state, request, reply);
+      const shopper = requireShopper(state, request, reply);
       if (!shopper) return reply;
       const body = request.body as unknown as CardPayment & Ordered;
-      const visit: Omit<Visit, 'finish' | 'home'> = payByCard(shopper, body);
+      const visit: Omit<Visit, 'finish' | 'home'> = cardPaymentVisit(shopper, body);
       const { action, branchId } = body;
       // Refuses now, before the shopper enters a card for an order that can't be placed.
       if (action === 'checkout' && isSlotGone(state, branchId, body))
@@ -197,14 +211,14 @@ export function paymentRoutes(api: Routes, state: State): void {
           return order ? { actionResponse: { id: order.id } } : { error: refusal?.error ?? refusal?.code };
         };
       }
-      return { url: open(request.host, { ...visit, finish: `external_payment_${kindOfWindow()}.finished` }) };
+      return { url: startVisit(request.host, { ...visit, finish: `external_payment_${kindOfWindow()}.finished` }) };
     },
   );
   api.post(
     `${ofUser}/_ebt-balance`,
     { schema: { params: ids('rid', 'uid'), body: record({ paymentToken: text }) } },
     (request, reply) => {
-      if (!loggedIn(state, request, reply)) return reply;
+      if (!requireShopper(state, request, reply)) return reply;
       if (!ebtTokens.has(request.body.paymentToken)) return reply.code(400).send({ error: 'Unauthorized action' });
       return { fsBalance: 120.5, cbBalance: 64 };
     },
@@ -213,12 +227,12 @@ export function paymentRoutes(api: Routes, state: State): void {
     `${ofUser}/_giftCard-balance`,
     { schema: { params: ids('rid', 'uid'), querystring: record({ cardNum: text, methodId: number }) } },
     (request, reply) => {
-      if (!loggedIn(state, request, reply)) return reply;
+      if (!requireShopper(state, request, reply)) return reply;
       const { cardNum } = request.query;
       if (cardNum.endsWith('0002'))
         return reply.code(404).send({ error: 'The card number was either not found or found twice.' });
       if (cardNum.endsWith('0003')) return reply.code(403).send({ error: 'userIsBlocked' });
-      const { token, lastFourDigits, balance } = giftCard(cardNum).paymentData!;
+      const { token, lastFourDigits, balance } = giftCardOutcome(cardNum).paymentData!;
       return { token, lastFourDigits, balance: cardNum.endsWith('0004') ? 0 : balance };
     },
   );
@@ -235,7 +249,9 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
   );
   api.get(path, { schema: { params }, config: { page: true } }, (request, reply) => {
     const visit = visits.get(request.params.id);
-    return visit ? reply.type('text/html').send(formPage(visit.form, visit.languageId)) : expired(request, reply);
+    return visit
+      ? reply.type('text/html').send(formPage(visit.form, visit.languageId))
+      : sendExpiredPage(request, reply);
   });
   api.post(
     path,
@@ -246,12 +262,12 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
     (request, reply) => {
       const { params, body } = request;
       const visit = visits.get(params.id);
-      if (!visit) return expired(request, reply);
+      if (!visit) return sendExpiredPage(request, reply);
       const typed = body.number?.replaceAll(' ', '') ?? '';
       if (typed.endsWith('0003')) return reply.type('text/html').send(waitingPage(visit.languageId));
       // If the form is sent twice, the second response has the same outcome.
       if (!visit.outcome) {
-        const refusal = { error: inLanguage(visit.languageId, 'Refusal by credit company.') };
+        const refusal = { error: translate(visit.languageId, 'Refusal by credit company.') };
         if (body.do === 'cancel' || typed.endsWith('0004')) visit.outcome = {};
         else if (typed.endsWith('0002')) visit.outcome = visit.isAddCard ? { err: refusal } : { error: refusal };
         else visit.outcome = visit.accept(typed);
@@ -263,7 +279,7 @@ function providerRoutes(api: Routes, visits: Map<string, Visit>): void {
     const { finish, outcome, languageId } = visits.get(request.params.id) ?? {};
     return outcome
       ? reply.type('text/html').send(finishPage({ name: finish, ...outcome }, languageId))
-      : expired(request, reply);
+      : sendExpiredPage(request, reply);
   });
 }
 
@@ -282,7 +298,7 @@ function addEbtCard(shopper: Shopper, number: string): PaymentFinish {
   return {};
 }
 
-const giftCard = (cardNumber: string): PaymentFinish => ({
+const giftCardOutcome = (cardNumber: string): PaymentFinish => ({
   paymentData: {
     token: randomUUID(),
     cardNumber,
@@ -305,5 +321,5 @@ function payWithPaypal(shopper: Shopper, phone: string): PaymentFinish {
  * Returns the machine's other name, "localhost" or "127.0.0.1", because browsers treat it as another origin. Other
  * hosts stay as they are.
  */
-const otherName = (host: string) =>
+const otherHostName = (host: string) =>
   host.startsWith('localhost') ? host.replace('localhost', '127.0.0.1') : host.replace(/^127\.0\.0\.1/, 'localhost');

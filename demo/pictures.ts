@@ -17,7 +17,7 @@ import type { State } from './state.ts';
 
 const opened = { config: { page: true } };
 const named = { ...opened, schema: { params: record({ name: text }) } };
-const bare = (file: string) => file.replace(/\.\w+$/, '');
+const withoutExtension = (file: string) => file.replace(/\.\w+$/, '');
 
 export const drawOffer = (
   { products }: { products: { id: number }[] },
@@ -30,7 +30,7 @@ export const drawRecipe = ({ drawings }: { drawings: string[] }): string => draw
  * Sends the bitmap that `scripts/scenes.ts` has made of a drawing, because phones display it much faster. Sends the
  * drawing itself if there is none.
  */
-function photograph(drawing: string, reply: FastifyReply): FastifyReply {
+function sendPhotograph(drawing: string, reply: FastifyReply): FastifyReply {
   const file = photographOf(drawing);
   return existsSync(file) ? reply.type('image/webp').send(readFileSync(file)) : reply.send(drawing);
 }
@@ -47,7 +47,7 @@ export function pictureRoutes(api: Routes, state: State): void {
   api.get(
     '/pictures/products/:id/:size',
     { ...opened, schema: { params: record({ id: int, size: text }) } },
-    ({ params }, reply) => photograph(drawProduct(drawings.get(params.id)!), reply),
+    ({ params }, reply) => sendPhotograph(drawProduct(drawings.get(params.id)!), reply),
   );
   api.get(
     '/pictures/contents/:id/:size',
@@ -60,21 +60,25 @@ export function pictureRoutes(api: Routes, state: State): void {
     ({ params }, reply) =>
       reply
         .type('image/webp')
-        .send(readFileSync(new URL(`data/sides/${bare(basename(params.name))}.webp`, import.meta.url))),
+        .send(readFileSync(new URL(`data/sides/${withoutExtension(basename(params.name))}.webp`, import.meta.url))),
   );
   api.get('/pictures/specials/:name', named, ({ params }, reply) => {
-    const offer = [...specials, ...coupons].find(({ special }) => special.id === Number(bare(params.name)))!;
-    return photograph(drawOffer(offer, state), reply);
+    const offer = [...specials, ...coupons].find(
+      ({ special }) => special.id === Number(withoutExtension(params.name)),
+    )!;
+    return sendPhotograph(drawOffer(offer, state), reply);
   });
   api.get('/pictures/recipes/:name', named, ({ params }, reply) =>
-    photograph(drawRecipe(recipes.find(({ id }) => id === Number(bare(params.name)))!), reply),
+    sendPhotograph(drawRecipe(recipes.find(({ id }) => id === Number(withoutExtension(params.name)))!), reply),
   );
-  api.get('/pictures/icons/:name', named, ({ params }, reply) => photograph(drawIcon(bare(params.name)), reply));
+  api.get('/pictures/icons/:name', named, ({ params }, reply) =>
+    sendPhotograph(drawIcon(withoutExtension(params.name)), reply),
+  );
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
     reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
   );
   // The barcode on a cart in the store.
   api.get('/pictures/cart.svg', opened, () => drawBarcode('1007000'));
-  api.get('/pictures/logo.svg', opened, (_, reply) => photograph(drawLogo(state.retailer), reply));
+  api.get('/pictures/logo.svg', opened, (_, reply) => sendPhotograph(drawLogo(state.retailer), reply));
   api.get('/pictures/icon.svg', opened, () => drawAppIcon(state.retailer));
 }

@@ -12,48 +12,48 @@ export interface Wanted {
   units?: number;
 }
 
-export const cents = (amount: number): number => Math.round(amount * 100 + 1e-6) / 100;
+export const roundToCents = (amount: number): number => Math.round(amount * 100 + 1e-6) / 100;
 
 /** Returns the price of a line without discounts. */
 export function fullPrice({ product, isCase, quantity }: Wanted): number {
   const { regularPrice = 0, case: box } = product.branch;
-  return cents(quantity * (isCase ? (box?.price ?? 0) : regularPrice));
+  return roundToCents(quantity * (isCase ? (box?.price ?? 0) : regularPrice));
 }
 
 /** Returns the tax on the price of a line, either on top of the price or included in it. A deposit isn't taxed. */
 export function taxOn({ product, isCase, quantity }: Wanted, price: number, isOnTop: boolean): number {
   const { taxAmount = 0, linkedProductPrice = 0, case: box } = product.branch;
   const taxed = price - linkedProductPrice * quantity * (isCase ? (box?.items ?? 1) : 1);
-  return cents(isOnTop ? taxed * taxAmount : taxed - taxed / (1 + taxAmount));
+  return roundToCents(isOnTop ? taxed * taxAmount : taxed - taxed / (1 + taxAmount));
 }
 
 /**
  * Returns what the shopper has to put into the cart to get the promotion once: a number of pieces, including a free or
  * cheaper one, or an amount of money.
  */
-const wholeOf = ({ buy, type }: Offer['reward']): number => ([1, 4].includes(type) ? buy + 1 : buy);
+const neededForReward = ({ buy, type }: Offer['reward']): number => ([1, 4].includes(type) ? buy + 1 : buy);
 
 /**
  * Returns the prices of the pieces that count for the promotion, the highest first. Pieces beyond its limit don't
  * count.
  */
-function pieces(offer: Offer, lines: Wanted[]): number[] {
+function countedPrices(offer: Offer, lines: Wanted[]): number[] {
   const prices = lines.flatMap(line =>
     Array<number>(Math.floor(line.quantity)).fill(line.product.branch.regularPrice!),
   );
-  return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * wholeOf(offer.reward));
+  return prices.sort((a, b) => b - a).slice(0, (offer.special.limit ?? Infinity) * neededForReward(offer.reward));
 }
 
 /**
  * Returns the discount of a promotion on these lines. Weighed products only get a discount that needs no second piece.
  */
-function discount(offer: Offer, lines: Wanted[]): number {
+function discountOn(offer: Offer, lines: Wanted[]): number {
   const weighed = offer.reward.buy === 1 ? lines.filter(({ product }) => product.isWeighable) : [];
   const counted = lines.filter(({ product }) => !product.isWeighable);
   const perKilogram = ({ product }: Wanted) => offer.reward.off([product.branch.regularPrice!]);
   return weighed.reduce(
     (sum, line) => sum + perKilogram(line) * line.quantity,
-    offer.reward.off(pieces(offer, counted)),
+    offer.reward.off(countedPrices(offer, counted)),
   );
 }
 
@@ -62,31 +62,31 @@ function discount(offer: Offer, lines: Wanted[]): number {
  */
 function giftDiscount({ products, reward }: Offer, lines: Wanted[], { product, quantity }: Wanted): number {
   const pieces = Math.min(quantity, Math.floor(spentOn(products, lines) / reward.buy));
-  return cents(pieces * (product.branch.regularPrice! - reward.gift.total));
+  return roundToCents(pieces * (product.branch.regularPrice! - reward.gift.total));
 }
 
-const taken = (products: Product[], lines: Wanted[]) =>
+const linesWith = (products: Product[], lines: Wanted[]) =>
   lines.filter(({ isCase, product }) => !isCase && products.includes(product));
 const spentOn = (products: Product[], lines: Wanted[]) =>
-  taken(products, lines).reduce((sum, line) => sum + fullPrice(line), 0);
+  linesWith(products, lines).reduce((sum, line) => sum + fullPrice(line), 0);
 
 /** Returns the offer and discount of each line on a certain day. A line gets the discount of only one offer. */
-export function promotions(offers: Offer[], lines: Wanted[], day: Date) {
+export function discountsByLine(offers: Offer[], lines: Wanted[], day: Date) {
   const granted = new Map<Wanted, { offer: Offer; discount: number }>();
   const isOn = ({ special }: Offer) => new Date(special.startDate) <= day && day < new Date(special.endDate);
   for (const offer of offers.filter(isOn)) {
-    for (const gift of taken(offer.gifts, lines)) {
+    for (const gift of linesWith(offer.gifts, lines)) {
       const discount = giftDiscount(offer, lines, gift);
       if (discount) granted.set(gift, { offer, discount });
     }
-    const taking = taken(offer.products, lines).filter(line => !granted.has(line));
-    const whole = cents(discount(offer, taking));
+    const taking = linesWith(offer.products, lines).filter(line => !granted.has(line));
+    const whole = roundToCents(discountOn(offer, taking));
     if (!whole) continue;
     const price = taking.reduce((sum, line) => sum + fullPrice(line), 0);
     let left = whole;
     taking.forEach((line, at) => {
-      const share = at === taking.length - 1 ? left : cents((whole * fullPrice(line)) / price);
-      left = cents(left - share);
+      const share = at === taking.length - 1 ? left : roundToCents((whole * fullPrice(line)) / price);
+      left = roundToCents(left - share);
       granted.set(line, { offer, discount: share });
     });
   }
@@ -99,11 +99,11 @@ export function promotions(offers: Offer[], lines: Wanted[], day: Date) {
  */
 export function giftsOf(
   line: Wanted,
-  now: ReturnType<typeof promotions>,
-  then: ReturnType<typeof promotions>,
+  now: ReturnType<typeof discountsByLine>,
+  then: ReturnType<typeof discountsByLine>,
   clubs: number[],
 ): GiftAmounts & { gifts: Gift[] } {
-  const amount = (granted: ReturnType<typeof promotions>, wanted: 'all' | 'club' | 'stranger') => {
+  const discountFor = (granted: ReturnType<typeof discountsByLine>, wanted: 'all' | 'club' | 'stranger') => {
     const { offer, discount = 0 } = granted.get(line) ?? {};
     const club = offer?.special.loyaltyClubsIds ?? [];
     const kind = !club.length ? 'all' : club.some(id => clubs.includes(id)) ? 'club' : 'stranger';
@@ -111,15 +111,15 @@ export function giftsOf(
   };
   const { offer, discount } = now.get(line) ?? {};
   const { id, loyaltyClubsIds: loyalty, endDate } = offer?.special ?? {};
-  const isGranted = !!discount && !amount(now, 'stranger');
+  const isGranted = !!discount && !discountFor(now, 'stranger');
   return {
     gifts: isGranted ? [{ promotion: { id, localId: String(id), loyalty, endDate }, discount, isGlobal: false }] : [],
-    totalGifts: amount(now, 'all'),
-    totalClubsGifts: amount(now, 'club'),
-    totalGiftsPotential: amount(then, 'all'),
-    totalClubsGiftsPotential: amount(then, 'club'),
-    totalSimulateClubsGifts: amount(now, 'stranger'),
-    totalSimulateClubsGiftsPotential: amount(then, 'stranger'),
+    totalGifts: discountFor(now, 'all'),
+    totalClubsGifts: discountFor(now, 'club'),
+    totalGiftsPotential: discountFor(then, 'all'),
+    totalClubsGiftsPotential: discountFor(then, 'club'),
+    totalSimulateClubsGifts: discountFor(now, 'stranger'),
+    totalSimulateClubsGiftsPotential: discountFor(then, 'stranger'),
   };
 }
 
@@ -129,13 +129,13 @@ export function giftsOf(
  */
 export function reminders(offers: Offer[], lines: Wanted[]): Record<number, SpecialReminder> {
   const reminder = ({ special, reward, products, gifts, coupon }: Offer): [number, SpecialReminder][] => {
-    const taking = taken(products, lines);
+    const taking = linesWith(products, lines);
     if (!coupon && (!taking.length || reward.buy === 1)) return [];
     const bought = reward.amount ? spentOn(products, lines) : taking.reduce((sum, line) => sum + line.quantity, 0);
-    const whole = wholeOf(reward);
+    const whole = neededForReward(reward);
     const missing = whole - (bought % whole);
     const isUsedUp = bought >= whole * (special.limit ?? Infinity);
-    const remaining = isUsedUp || (bought && missing === whole) ? 0 : cents(missing);
+    const remaining = isUsedUp || (bought && missing === whole) ? 0 : roundToCents(missing);
     const isAwarded = bought >= whole;
     const { description, names = {} } = special;
     return [

@@ -1,4 +1,4 @@
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { type Routes, flag, ids, int, list, record } from './forms.ts';
 import type { State } from './state.ts';
 
@@ -19,7 +19,7 @@ export function replacementRoutes(api: Routes, state: State): void {
       },
     },
     (request, reply) => {
-      if (!loggedIn(state, request, reply)) return reply;
+      if (!requireShopper(state, request, reply)) return reply;
       const { productIds, excludeIds } = request.body;
       const shelfOf = (id: number) =>
         state.products.find(each => each.id === id)?.family.categoriesPaths?.[0]?.at(-1)?.id;
@@ -47,6 +47,6 @@ export function replacementRoutes(api: Routes, state: State): void {
         body: record({ selections: list(selection) }),
       },
     },
-    (request, reply) => (loggedIn(state, request, reply) ? {} : reply),
+    (request, reply) => (requireShopper(state, request, reply) ? {} : reply),
   );
 }

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { userOf } from './account.ts';
+import { userIdOf } from './account.ts';
 import { PICTURES } from './data/pictures.ts';
 import { tagIds } from './data/tags.ts';
 import { texts } from './data/texts.ts';
@@ -66,7 +66,7 @@ export function retailerRoutes(api: Routes, state: State): void {
     const heavy = tagIds['heavy']!;
     const products = state.products.filter(({ productTags }) => productTags.includes(heavy));
     const names = texts('Heavy packages', 'אריזות כבדות');
-    const language = (displayName: string) => ({ displayName, iconResourceUrl: `${PICTURES}/icons/package.svg` });
+    const languageEntry = (displayName: string) => ({ displayName, iconResourceUrl: `${PICTURES}/icons/package.svg` });
     return {
       heavyPackageLimits: [
         {
@@ -75,7 +75,7 @@ export function retailerRoutes(api: Routes, state: State): void {
           excludeSingleProducts: false,
           supportExpressDelivery: true,
           supportScheduled: true,
-          languages: { 1: language(names[1]), 2: language(names[2]) },
+          languages: { 1: languageEntry(names[1]), 2: languageEntry(names[2]) },
         },
       ],
       mapOfProductTagProducts: { [heavy]: products.map(({ productId }) => productId) },
@@ -116,7 +116,7 @@ export function retailerRoutes(api: Routes, state: State): void {
     recaptchaHash: maybe(orNull(text)),
   });
   api.post('/retailers/:rid/contactUs', { schema: { ...ofRetailer.schema, body: message } }, request => {
-    const user = userOf(state, request);
+    const user = userIdOf(state, request);
     if (!user) return {};
     const comment = request.body.message;
     const createdDate = state.now().toISOString().replace('Z', '');

@@ -42,7 +42,7 @@ const flat = (values: unknown[]) => values.flat(Infinity);
 const exists = (entry: unknown, path: string) => valuesAt(entry, path).length > 0;
 
 /** Whether an entry has the wanted value, or one of several, at a path. A missing boolean counts as false. */
-function isTerm(entry: unknown, [path, wanted]: Entry): boolean {
+function hasValue(entry: unknown, [path, wanted]: Entry): boolean {
   const values = valuesAt(entry, path);
   if (!values.length && wanted === false) return true;
   return flat([wanted]).some(one => values.some(value => String(value) === String(one)));
@@ -53,21 +53,21 @@ const isBefore = (entry: unknown, [path, limit]: Entry) =>
 const isAfter = (entry: unknown, [path, limit]: Entry) =>
   valuesAt(entry, path).some(value => Date.parse(String(value)) > Date.parse(String(limit)));
 
-export function matches(entry: unknown, { must = {}, mustNot = {}, bool }: Filters = {}): boolean {
+export function matchesFilters(entry: unknown, { must = {}, mustNot = {}, bool }: Filters = {}): boolean {
   return (
     (must.exists ?? []).every(path => exists(entry, path)) &&
     !(must.missing ?? []).some(path => exists(entry, path)) &&
-    Object.entries(must.term ?? {}).every(term => isTerm(entry, term)) &&
+    Object.entries(must.term ?? {}).every(term => hasValue(entry, term)) &&
     Object.entries(must.lessThan ?? {}).every(limit => isBefore(entry, limit)) &&
     Object.entries(must.greaterThan ?? {}).every(limit => isAfter(entry, limit)) &&
     (must.filters ?? []).every(
       ({ should }) =>
-        Object.entries(should.term).some(term => isTerm(entry, term)) &&
-        !should.filters?.some(({ mustNot }) => Object.entries(mustNot.term).some(term => isTerm(entry, term))),
+        Object.entries(should.term).some(term => hasValue(entry, term)) &&
+        !should.filters?.some(({ mustNot }) => Object.entries(mustNot.term).some(term => hasValue(entry, term))),
     ) &&
-    !Object.entries(mustNot.term ?? {}).some(term => isTerm(entry, term)) &&
+    !Object.entries(mustNot.term ?? {}).some(term => hasValue(entry, term)) &&
     !(mustNot.exists ?? []).some(path => exists(entry, path)) &&
-    (!bool || bool.should.some(query => holds(entry, query as Query)))
+    (!bool || bool.should.some(query => matchesQuery(entry, query as Query)))
   );
 }
 
@@ -81,16 +81,16 @@ interface Query {
 /**
  * Whether an entry matches a query in the search engine's own format. Only the parts that the app uses are supported.
  */
-function holds(entry: unknown, query: Query): boolean {
+function matchesQuery(entry: unknown, query: Query): boolean {
   const all = (queries: Query | Query[] = []) => [queries].flat();
   if (query.bool) {
     return (
-      all(query.bool.must).every(each => holds(entry, each)) &&
-      !all(query.bool.must_not).some(each => holds(entry, each))
+      all(query.bool.must).every(each => matchesQuery(entry, each)) &&
+      !all(query.bool.must_not).some(each => matchesQuery(entry, each))
     );
   }
   if (query.exists) return exists(entry, query.exists.field);
-  if (query.term) return Object.entries(query.term).every(term => isTerm(entry, term));
+  if (query.term) return Object.entries(query.term).every(term => hasValue(entry, term));
   if (query.range) {
     return Object.entries(query.range).every(([path, { gt }]) =>
       isAfter(entry, [path, gt === 'now' ? new Date().toISOString() : gt]),
@@ -99,15 +99,15 @@ function holds(entry: unknown, query: Query): boolean {
   throw malformed(`unknown query ${JSON.stringify(query)}`);
 }
 
-const plain = (text: string) =>
+const normalizeText = (text: string) =>
   text
     .toLowerCase()
     .normalize('NFKD')
     .replace(/[\u0300-\u036f'’"״׳]/g, '');
 
 /** Returns the words of a text, with English plurals turned into singulars. */
-const split = (text: string) =>
-  plain(text)
+const wordsIn = (text: string) =>
+  normalizeText(text)
     .split(/[^\p{L}\p{N}%.]+/u)
     .filter(Boolean)
     .map(word => word.replace(/(?<=o)es?$|(?<=[a-z]{2}[^s])s$/, ''));
@@ -120,10 +120,10 @@ const places: [worth: number, ...paths: string[]][] = [
 ];
 const known = new WeakMap<Product, (readonly [worth: number, words: string[]])[]>();
 
-function wordsOf(product: Product) {
+function cacheWords(product: Product) {
   const words = places.map(([worth, ...paths]) => {
     const texts = paths.flatMap(path => valuesAt(product, path));
-    return [worth, texts.flatMap(text => split(String(text)))] as const;
+    return [worth, texts.flatMap(text => wordsIn(String(text)))] as const;
   });
   known.set(product, words);
   return words;
@@ -133,9 +133,9 @@ function wordsOf(product: Product) {
  * Returns how well a product fits a search, or 0 if it doesn't. Whole words count more than beginnings of words. A name
  * that begins with the searched word counts more, too.
  */
-export function fit(product: Product, query: string): number {
-  const words = known.get(product) ?? wordsOf(product);
-  const typed = split(query);
+export function matchScore(product: Product, query: string): number {
+  const words = known.get(product) ?? cacheWords(product);
+  const typed = wordsIn(query);
   const scores = typed.map(one =>
     words.reduce((score, [worth, all]) => {
       if (all.includes(one)) return score + worth + 1;
@@ -143,7 +143,7 @@ export function fit(product: Product, query: string): number {
     }, 0),
   );
   if (!scores.every(Boolean)) return 0;
-  const name = [1, 2].map(language => split(product.names[language].short)).find(([first]) => first === typed[0]);
+  const name = [1, 2].map(language => wordsIn(product.names[language].short)).find(([first]) => first === typed[0]);
   const bonus = name ? (name.length === typed.length ? 3 : 1) : 0;
   return scores.reduce((sum, score) => sum + score, 1 + bonus);
 }
@@ -168,15 +168,15 @@ export function boosted(
   boosts: FormOf<typeof boost>[] = [],
   bought: Record<number, number[]> = {},
 ): Product[] {
-  const rank = ({ sortType, topPriority }: FormOf<typeof boost>) => {
+  const selectorOf = ({ sortType, topPriority }: FormOf<typeof boost>) => {
     const ids: number[] = JSON.parse(topPriority || '[]').map((each: { id: number }) => each.id);
     const paths: Record<number, string> = { 2: 'brand.id', 3: 'family.id', 9: 'productTags' };
     if (sortType === 7) return (product: Product) => exists(product, 'branch.specials');
     if (sortType === 8) return (product: Product) => ids.some(user => bought[user]?.includes(product.id));
-    return (product: Product) => !!paths[sortType] && isTerm(product, [paths[sortType], ids]);
+    return (product: Product) => !!paths[sortType] && hasValue(product, [paths[sortType], ids]);
   };
   return boosts
-    .map(rank)
+    .map(selectorOf)
     .reverse()
     .reduce((all, isFirst) => [...all.filter(isFirst), ...all.filter(product => !isFirst(product))], products);
 }
@@ -184,8 +184,8 @@ export function boosted(
 export const page = <T>(entries: T[], from = 0, size = entries.length) => entries.slice(from, from + size);
 
 /** Returns the brands, categories and so on by which a list can be filtered, the most frequent first. */
-export function options(products: Product[]) {
-  const count = <T extends { id?: number }>(pick: (product: Product) => (T | undefined)[]) => {
+export function filterOptions(products: Product[]) {
+  const countBy = <T extends { id?: number }>(pick: (product: Product) => (T | undefined)[]) => {
     const found = new Map<number, T & { count: number }>();
     for (const each of products.flatMap(pick)) {
       if (each?.id) found.set(each.id, { ...each, count: (found.get(each.id)?.count ?? 0) + 1 });
@@ -193,11 +193,11 @@ export function options(products: Product[]) {
     return [...found.values()].sort((a, b) => b.count - a.count);
   };
   return {
-    families: count(({ family: { id, names } }) => [{ id, names }]),
-    brands: count(({ brand }) => [brand]),
-    categories: count(({ family }) => (family.categoriesPaths ?? []).map(path => path[1])),
-    supervisions: count(({ supervisions }) => (supervisions ?? []) as { id: number }[]),
-    productTags: count(({ productTags }) => productTags.map(id => ({ id }))),
+    families: countBy(({ family: { id, names } }) => [{ id, names }]),
+    brands: countBy(({ brand }) => [brand]),
+    categories: countBy(({ family }) => (family.categoriesPaths ?? []).map(path => path[1])),
+    supervisions: countBy(({ supervisions }) => (supervisions ?? []) as { id: number }[]),
+    productTags: countBy(({ productTags }) => productTags.map(id => ({ id }))),
     tags: [],
   };
 }

@@ -16,8 +16,8 @@ import type { Retailer } from './data/retailer.ts';
 import { inLanguage } from './data/translated.ts';
 import { cartRoutes } from './cart.ts';
 import { couponRoutes } from './coupons.ts';
-import { shakyLine } from './line.ts';
-import { type Routes, formCompiler, explain, readQuery, record } from './forms.ts';
+import { simulateShakyLine } from './line.ts';
+import { type Routes, formCompiler, toValidationError, parseQuery, record } from './forms.ts';
 import { accountRoutes } from './account.ts';
 import { accountDeletionRoutes } from './account-deletion.ts';
 import { verificationRoutes } from './verification.ts';
@@ -126,7 +126,7 @@ export async function createDemo(options: DemoOptions = {}) {
   };
 
   const server = fastify({
-    routerOptions: { querystringParser: readQuery },
+    routerOptions: { querystringParser: parseQuery },
     forceCloseConnections: true,
     exposeHeadRoutes: false,
     // Runs before routing. The app sends PUT, PATCH and DELETE as POST with this header, because some proxies don't let
@@ -141,13 +141,13 @@ export async function createDemo(options: DemoOptions = {}) {
   await server.register(compress);
   await server.register(files, { root: shop, serve: false, preCompressed: true, cacheControl: false });
   await server.register(async api => {
-    takeRequests(api, state, report, options.dialect);
-    if (options.line) shakyLine(api);
+    setUpRequests(api, state, report, options.dialect);
+    if (options.line) simulateShakyLine(api);
     api.addHook('preHandler', async (request, reply) => {
       const path = request.url.split('?')[0];
-      const last = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
-      await wait(last(delays));
-      const failure = last(failures);
+      const findRule = <T>(rules: Map<string, T>) => [...rules].filter(([end]) => path.endsWith(end)).at(-1)?.[1];
+      await wait(findRule(delays));
+      const failure = findRule(failures);
       if (!failure || failure.status === 200) return undefined;
       if (failure.status) return reply.code(failure.status).send(failure.body);
       request.raw.socket.destroy();
@@ -157,7 +157,7 @@ export async function createDemo(options: DemoOptions = {}) {
   });
   server.get<{ Params: { '*': string } }>('/*', (request, reply) => {
     if (request.headers.accept?.includes('text/html')) {
-      return reply.type('text/html').send(startPage(request.headers.host!, options));
+      return reply.type('text/html').send(renderStartPage(request.headers.host!, options));
     }
     const file = request.params['*'];
     // A file whose name holds its hash never changes.
@@ -181,9 +181,9 @@ export async function createDemo(options: DemoOptions = {}) {
 /**
  * Sets up what all routes of the app have in common: checking requests, translating responses, and reporting errors.
  */
-function takeRequests(api: Routes, { retailer }: State, report: (problem: string) => void, dialect?: Dialect): void {
+function setUpRequests(api: Routes, { retailer }: State, report: (problem: string) => void, dialect?: Dialect): void {
   api.setValidatorCompiler(formCompiler(dialect));
-  api.setSchemaErrorFormatter((errors, part) => explain(errors as never, part));
+  api.setSchemaErrorFormatter((errors, part) => toValidationError(errors as never, part));
 
   const nothing = record({});
   api.addHook('onRoute', route => {
@@ -211,7 +211,7 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
     if (typeof body !== 'string') return body;
     const isJson = /json/.test(String(reply.getHeader('content-type')));
     const text = isJson ? inLanguage(body, languageOf(request.headers)) : body;
-    const answer = inWordsOf(retailer, text).replaceAll(HOST, `http://${request.headers.host}`);
+    const answer = adaptToRetailer(retailer, text).replaceAll(HOST, `http://${request.headers.host}`);
     return isJson && answer && dialect ? inDialect(answer, dialect) : answer;
   });
 
@@ -226,7 +226,7 @@ function takeRequests(api: Routes, { retailer }: State, report: (problem: string
 }
 
 /** Replaces the name, currency and colour of the first sample retailer, for which all texts and drawings are made. */
-const inWordsOf = ({ name, shopTitle, currencySymbol, settings }: Retailer, text: string) =>
+const adaptToRetailer = ({ name, shopTitle, currencySymbol, settings }: Retailer, text: string) =>
   name === greenBasket.title
     ? text
     : text
@@ -248,7 +248,7 @@ const information = buildInformation('demo');
 
 const languageScript = readFileSync(new URL('language.js', import.meta.url), 'utf8');
 
-function startPage(host: string, { build = greenBasket, mobileData, isBilingual = false }: DemoOptions): string {
+function renderStartPage(host: string, { build = greenBasket, mobileData, isBilingual = false }: DemoOptions): string {
   const tellLanguage = `<script data-is-bilingual="${isBilingual}">${languageScript}</script>`;
   const page = readFileSync(`${shop}/index.html`, 'utf8').replace('<!--data-->', all => tellLanguage + all);
   const data = { ...build.mobileData, apiUrl: `http://${host}/`, ...mobileData };

@@ -3,7 +3,7 @@ import type { LoyaltyDriver } from '../src/app/loyalty/types.ts';
 import type { Phone } from '../src/app/account/types.ts';
 import { type Shopper, clubMembers } from './data/users.ts';
 import { type Routes, anything, flag, ids, int, maybe, orNull, record, table, text } from './forms.ts';
-import { join } from './joining.ts';
+import { joinClub } from './joining.ts';
 import type { State } from './state.ts';
 
 const SUSPENDED = 'Account has been suspended';
@@ -69,7 +69,7 @@ export function sessionRoutes(api: Routes, state: State): void {
         const error = 'multipleUsersWithSamePhoneNumber';
         return reply.code(409).send({ error, errObj, verifiedPhoneCredential: token });
       }
-      const loyaltyData = memberWith(otpCredentials);
+      const loyaltyData = findClubMember(otpCredentials);
       if (loyaltyData) return reply.code(404).send({ error: 'userOnlyExistedFromLoyalty', errObj: { loyaltyData } });
       return reply.code(404).send({ error: 'User not found' });
     },
@@ -84,11 +84,11 @@ export function sessionRoutes(api: Routes, state: State): void {
       if (found[0]?.barred === 'locked') return refuse(403, SUSPENDED);
       // A login that can also register guests sends a code to any phone number. The app learns whether the number has
       // an account when the shopper enters the code.
-      if (!isUnified(state)) {
+      if (!isLoginUnified(state)) {
         if (!found.length) return refuse(404, 'User not found');
         if (found.length > 1) return refuse(409, 'multipleUsersWithSamePhoneNumber');
       }
-      sendCode(state, otpCredentials);
+      sendNewCode(state, otpCredentials);
       return {};
     },
   );
@@ -126,7 +126,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     const shopper: Shopper = { id, ...who, password, phones, addresses: [], policyApprovalTime, allowSendPromotions };
     state.shoppers.push(shopper);
     // `byLaws` is the consent to the club's terms. Only a form that registers for both the shop and the club sends it.
-    if (body['byLaws']) join(state, shopper, state.retailer['loyaltyClubDriver'] as LoyaltyDriver);
+    if (body['byLaws']) joinClub(state, shopper, state.retailer['loyaltyClubDriver'] as LoyaltyDriver);
     return { userId: id };
   });
 
@@ -135,7 +135,7 @@ export function sessionRoutes(api: Routes, state: State): void {
     { schema: { params: rid, querystring: record({ email: text, ...captcha }) } },
     ({ query: { email }, host }) => {
       if (!findByCredentials(state, email).length) return {};
-      const query = new URLSearchParams({ resetPasswordCode: newCode(state, email), email });
+      const query = new URLSearchParams({ resetPasswordCode: createCode(state, email), email });
       console.log(`Mail to ${email}: choose a new password at http://${host}/?${query}`);
       return {};
     },
@@ -186,7 +186,7 @@ function openSession(state: State, user: Shopper) {
 }
 
 /** Creates a code for an email address or phone number. The previous code becomes invalid. */
-function newCode(state: State, credentials: string, length?: number): string {
+function createCode(state: State, credentials: string, length?: number): string {
   length ??= Number(state.retailer.settings['numberOfDigitsForOTP']) || 6;
   const code = String(randomInt(10 ** length)).padStart(length, '0');
   state.codes.set(credentials, code);
@@ -194,23 +194,28 @@ function newCode(state: State, credentials: string, length?: number): string {
 }
 
 /** Creates a code and prints it on the console, because this back end sends no real messages. */
-export function sendCode(state: State, credentials: string, length?: number): void {
-  console.log(`Message to ${credentials}: your code is ${newCode(state, credentials, length)}`);
+export function sendNewCode(state: State, credentials: string, length?: number): void {
+  console.log(`Message to ${credentials}: your code is ${createCode(state, credentials, length)}`);
 }
 
 /** Whether shoppers log in and register in one form, for the shop and its club. */
-const isUnified = ({ retailer }: State) =>
+const isLoginUnified = ({ retailer }: State) =>
   !!(retailer.loyaltyClubDriver as LoyaltyDriver).clientConfig?.shouldAllowLoginOrRegistrationToBothSiteAndLoyalty;
 
 /** Returns the digits of a phone number without a leading 0 or 972, so that numbers can be compared. */
-export const digits = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
+export const normalizePhone = (number = '') => number.replace(/\D/g, '').replace(/^(972|0)/, '');
 
 const findByCredentials = ({ shoppers }: State, credentials: string): Shopper[] =>
   shoppers.filter(
     ({ email, phones = [] }) =>
       email === credentials.toLowerCase() ||
-      phones.some(({ phoneNumber }) => !!digits(phoneNumber) && digits(phoneNumber) === digits(credentials)),
+      phones.some(
+        ({ phoneNumber }) =>
+          !!normalizePhone(phoneNumber) && normalizePhone(phoneNumber) === normalizePhone(credentials),
+      ),
   );
 
-const memberWith = (credentials: string) =>
-  clubMembers.find(({ email, phoneNum }) => email === credentials || digits(phoneNum) === digits(credentials));
+const findClubMember = (credentials: string) =>
+  clubMembers.find(
+    ({ email, phoneNum }) => email === credentials || normalizePhone(phoneNum) === normalizePhone(credentials),
+  );

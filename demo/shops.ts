@@ -18,7 +18,7 @@ const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
  * Returns the branches, with express delivery among the slots of one area. Shoppers there needn't choose the delivery
  * mode first.
  */
-const withExpress = (id: number) =>
+const branchesWithExpress = (id: number) =>
   branches.map(branch => ({
     ...branch,
     areas: branch.areas.map(area => (area.id === id ? { ...area, hasExpress: true } : area)),
@@ -49,7 +49,7 @@ export const greenBasket: DemoOptions = {
     isSeniorCitizenActive: true,
     // 25: shoppers can move a placed order to another slot.
     premiumFeaturesEnabled: [25],
-    branches: withExpress(101),
+    branches: branchesWithExpress(101),
     checkoutPaymentMethods: waysToPay(
       ...samplePayments,
       { name: 'Bit', paymentMethodId: 8, isPrimary: true },
@@ -60,7 +60,7 @@ export const greenBasket: DemoOptions = {
 };
 
 /** Returns an area like those of the first retailer, with its prices converted to dollars. */
-const area = (id: number, city: string, zipCode: string, shekels: number, more: Partial<Area> = {}): Area => {
+const americanArea = (id: number, city: string, zipCode: string, shekels: number, more: Partial<Area> = {}): Area => {
   const found = delivery(id, city, zipCode, shekels, { deliveryMinimumCost: 20, ...more });
   const { price } = american;
   return { ...found, retailerProductDeliveryPrice: price(shekels), eveningPrice: price(shekels + EVENING) };
@@ -169,11 +169,11 @@ export const heron: DemoOptions = {
         lon: -83.743,
         isDefault: true,
         areas: [
-          area(101, 'Ann Arbor', '48104', 19.9, { isDefault: true }),
-          area(102, 'Ypsilanti', '48197', 24.9),
-          area(103, 'Saline', '48176', 29.9),
-          area(107, 'Marquette', '49855', 24.9, { isShipped: true }),
-          area(104, 'Ann Arbor', '48104', 34.9, express),
+          americanArea(101, 'Ann Arbor', '48104', 19.9, { isDefault: true }),
+          americanArea(102, 'Ypsilanti', '48197', 24.9),
+          americanArea(103, 'Saline', '48176', 29.9),
+          americanArea(107, 'Marquette', '49855', 24.9, { isShipped: true }),
+          americanArea(104, 'Ann Arbor', '48104', 34.9, express),
           pickup(105, 'Liberty Street store'),
         ],
       },
@@ -187,7 +187,7 @@ export const heron: DemoOptions = {
         phone: '517-555-0178',
         lat: 42.7325,
         lon: -84.5555,
-        areas: [area(201, 'Lansing', '48933', 19.9, { isDefault: true }), pickup(203, 'Capitol Avenue store')],
+        areas: [americanArea(201, 'Lansing', '48933', 19.9, { isDefault: true }), pickup(203, 'Capitol Avenue store')],
       },
     ],
   },

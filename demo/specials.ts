@@ -1,10 +1,10 @@
-import { userOf } from './account.ts';
+import { userIdOf } from './account.ts';
 import { cartsOf } from './cart.ts';
-import { couponOf } from './coupons.ts';
+import { toUserCoupon } from './coupons.ts';
 import { productNamed } from './data/products.ts';
 import type { Offer } from './data/specials.ts';
 import { type Routes, flag, ids, int, list, maybe, record, table, text } from './forms.ts';
-import { filters, matches, options, page, sorted } from './search.ts';
+import { filters, matchesFilters, filterOptions, page, sorted } from './search.ts';
 import { type State, weekly } from './state.ts';
 import { languageOf } from './words.ts';
 
@@ -15,7 +15,7 @@ const paging = { from: maybe(int), size: maybe(int) };
 /** Adds the routes of specials, of the blocks on the home screen, and of the recommendations before the checkout. */
 export function specialRoutes(api: Routes, state: State): void {
   /** Returns a special with the categories, brands and tags of its products, because it can be filtered by them. */
-  const searchable = ({ special, products }: Offer) => ({
+  const toSearchable = ({ special, products }: Offer) => ({
     ...special,
     branch: {
       productsData: {
@@ -34,12 +34,16 @@ export function specialRoutes(api: Routes, state: State): void {
   });
 
   api.get(`${branch}/specials`, { schema: { params: inBranch, querystring: listing } }, ({ query }) => {
-    const found = offers.filter(offer => matches(searchable(offer), query.filters)).map(({ special }) => special);
+    const found = offers
+      .filter(offer => matchesFilters(toSearchable(offer), query.filters))
+      .map(({ special }) => special);
     return { total: found.length, specials: page(sorted(found, query.sort), query.from, query.size) };
   });
 
   api.get(`${branch}/specials/filters`, { schema: { params: inBranch, querystring: listing } }, ({ query }) =>
-    options(offers.filter(offer => matches(searchable(offer), query.filters)).flatMap(({ products }) => products)),
+    filterOptions(
+      offers.filter(offer => matchesFilters(toSearchable(offer), query.filters)).flatMap(({ products }) => products),
+    ),
   );
 
   api.get(
@@ -53,7 +57,7 @@ export function specialRoutes(api: Routes, state: State): void {
     ({ params, query }, reply) => {
       const offer = offers.find(({ special }) => special.id === params.id);
       if (!offer) return reply.code(404).send({ error: 'Page not found' });
-      const found = offer.products.filter(product => matches(product, query.filters));
+      const found = offer.products.filter(product => matchesFilters(product, query.filters));
       const { gifts } = offer;
       return {
         special: offer.special,
@@ -99,7 +103,7 @@ export function specialRoutes(api: Routes, state: State): void {
     { schema: { params: inBranch, querystring: record({ isExpressDeliveryMode: flag }) } },
     request => {
       const { headers } = request;
-      const user = userOf(state, request);
+      const user = userIdOf(state, request);
       const hasBought = state.orders.some(({ userId }) => userId === user);
       const inCart = new Set(
         cartsOf(state, user).flatMap(({ lines }) => [...lines.values()].map(line => line.retailerProductId)),
@@ -112,7 +116,7 @@ export function specialRoutes(api: Routes, state: State): void {
         },
         data: {
           1: state.specials.map(({ special }) => special).slice(0, 6),
-          3: state.coupons.slice(0, 4).map(offer => couponOf(offer, 0, false, languageOf(headers))),
+          3: state.coupons.slice(0, 4).map(offer => toUserCoupon(offer, 0, false, languageOf(headers))),
           4: hasBought
             ? weekly.map(name => productNamed(state.products, name)).filter(({ id }) => !inCart.has(id))
             : [],

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { ExternalCheckoutData } from '../src/app/checkout/external-checkout/external-checkout.ts';
-import { loggedIn } from './account.ts';
+import { requireShopper } from './account.ts';
 import { type Request, checkOut, orderFields } from './checkout.ts';
 import type { Shopper } from './data/users.ts';
 import { type Routes, flag, ids, int, maybe, record, text } from './forms.ts';
-import { expired, formPage } from './payment-pages.ts';
+import { sendExpiredPage, formPage } from './payment-pages.ts';
 import type { State } from './state.ts';
-import { inLanguage } from './words.ts';
+import { translate } from './words.ts';
 
 const ofUser = '/retailers/:rid/users/:uid';
 
@@ -28,7 +28,7 @@ export function walletRoutes(api: Routes, state: State): void {
     `${ofUser}/_init-bit-checkout`,
     { schema: { params: ids('rid', 'uid'), querystring: record({ token: text }), body } },
     (request, reply) => {
-      const shopper = loggedIn(state, request, reply);
+      const shopper = requireShopper(state, request, reply);
       if (!shopper) return reply;
       const externalPaymentKey = randomUUID();
       entries.set(externalPaymentKey, { shopper, request: { options: request.body } });
@@ -56,7 +56,7 @@ export function walletRoutes(api: Routes, state: State): void {
   const page = { schema: { params: record({ key: text }) }, config: { page: true } };
   api.get('/wallet/:key', page, (request, reply) => {
     const entry = entries.get(request.params.key);
-    if (!entry) return expired(request, reply);
+    if (!entry) return sendExpiredPage(request, reply);
     const form = { title: 'Pay', button: 'Pay', asks: 'phone' } as const;
     return reply.type('text/html').send(formPage(form, entry.request.options.languageId));
   });
@@ -66,17 +66,21 @@ export function walletRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const { key } = request.params;
       const entry = entries.get(key);
-      if (!entry) return expired(request, reply);
-      entry.response ??= pay(state, entry, request.body.do === 'send' && !request.body.number?.endsWith('0002'));
+      if (!entry) return sendExpiredPage(request, reply);
+      entry.response ??= placeOrderIfPaid(
+        state,
+        entry,
+        request.body.do === 'send' && !request.body.number?.endsWith('0002'),
+      );
       return reply.redirect(`/_bit-completed-checkout?externalPaymentKey=${key}`, 303);
     },
   );
 }
 
-function pay(state: State, { shopper, request: { options } }: Entry, isPaid: boolean): Entry['response'] {
+function placeOrderIfPaid(state: State, { shopper, request: { options } }: Entry, isPaid: boolean): Entry['response'] {
   const { order, refusal = { error: 'Refusal by credit company.' } } = isPaid
     ? checkOut(state, shopper, options.branchId, options)
     : {};
   if (order) return { orderId: order.id, userId: shopper.id };
-  return { error: { ...refusal, error: refusal.error && inLanguage(options.languageId, refusal.error) } };
+  return { error: { ...refusal, error: refusal.error && translate(options.languageId, refusal.error) } };
 }

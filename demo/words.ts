@@ -115,7 +115,7 @@ const tables: Record<string, Record<string, string>> = {};
  * Translates a text that the app shows as it is. Most errors don't need this, because the app translates them by their
  * English text.
  */
-export function inLanguage(id: number | undefined, text: string): string {
+export function translate(id: number | undefined, text: string): string {
   const culture = cultureOf(id);
   if (culture === 'en') return text;
   const own = OWN[text]?.[CULTURES.indexOf(culture)];

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { inShell } from './phone.ts';
-import { expect, hold, logIn, takePin, test, type } from './shop.ts';
+import { fakeShell } from './phone.ts';
+import { expect, holdRequests, logIn, savePlaceOnMap, test, type } from './shop.ts';
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const clickButton = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const shopper = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 
 test.use({ timezoneId: 'America/New_York' });
@@ -14,7 +14,7 @@ test.beforeEach(async ({ page, demo }) => {
 });
 
 test('changed personal details are saved, and stay in the form if saving fails', async ({ page, demo }) => {
-  await press(page, 'Personal details');
+  await clickButton(page, 'Personal details');
   const save = page.getByRole('button', { name: 'Save' });
   await expect(save).toHaveCount(0);
   await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
@@ -30,13 +30,13 @@ test('changed personal details are saved, and stay in the form if saving fails',
   await page.getByLabel('Password', { exact: true }).fill('apples123');
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('The passwords must match');
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(page.getByLabel('Confirm password')).toBeFocused();
   await page.getByLabel('Confirm password').fill('apples123');
 
   demo.fail('/users/501', 500);
   await save.click();
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(page.getByLabel('First Name')).toHaveValue('Danit');
   demo.fail('/users/501', 200);
   // Another tab has saved a new street and last name meanwhile.
@@ -44,7 +44,7 @@ test('changed personal details are saved, and stay in the form if saving fails',
   shopper(demo).lastName = 'Cohen';
   await save.click();
   await expect(page.getByRole('alertdialog')).toContainText('have been changed');
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(save).toHaveCount(0);
   await expect(page.getByLabel('Last Name')).toHaveValue('Cohen');
   expect(shopper(demo)).toMatchObject({
@@ -57,14 +57,14 @@ test('changed personal details are saved, and stay in the form if saving fails',
   });
 
   // One section is open at a time.
-  await press(page, 'Address');
+  await clickButton(page, 'Address');
   await expect(page.getByLabel('First Name')).toBeHidden();
 });
 
 test('Enter moves to the next field, and an error message doesn’t push “Save” away during a slow click', async ({
   page,
 }) => {
-  await press(page, 'Personal details');
+  await clickButton(page, 'Personal details');
   await type(page.getByLabel('First Name'), 'Danit');
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Last Name')).toBeFocused();
@@ -82,15 +82,15 @@ test('Enter moves to the next field, and an error message doesn’t push “Save
 });
 
 test('while a new phone number is being saved, “Save” is busy and the form can’t be edited', async ({ page, demo }) => {
-  await press(page, 'Personal details');
+  await clickButton(page, 'Personal details');
   await type(page.getByLabel('Home phone'), '035550142');
-  const answer = await hold(page, /users\/501\?/);
+  const answer = await holdRequests(page, /users\/501\?/);
   const save = page.getByRole('button', { name: 'Save' });
   await save.click();
   await expect(save).toHaveAttribute('aria-busy', 'true');
   await expect(page.locator('personal-details fieldset')).toHaveAttribute('inert');
   await answer();
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(save).toHaveCount(0);
   expect(shopper(demo).phones).toContainEqual(expect.objectContaining({ phoneNumber: '035550142' }));
 });
@@ -99,16 +99,16 @@ test('a new name is saved while the stored address is being looked up, even if r
   page,
   demo,
 }) => {
-  const answer = await hold(page, /addresses\/cities/);
+  const answer = await holdRequests(page, /addresses\/cities/);
   await page.reload();
-  await press(page, 'Personal details');
+  await clickButton(page, 'Personal details');
   await page.getByLabel('First Name').fill('Danit');
   await page.route(/users\/501\?/, route =>
     route.request().method() === 'GET' ? route.fulfill({ status: 500, json: {} }) : route.fallback(),
   );
-  await press(page, 'Save');
+  await clickButton(page, 'Save');
   await expect(page.getByRole('alertdialog')).toContainText('have been changed');
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(page.getByLabel('First Name')).toBeVisible();
   await answer();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -116,12 +116,12 @@ test('a new name is saved while the stored address is being looked up, even if r
 });
 
 test('a house number is saved if it is typed while the stored address is being looked up', async ({ page, demo }) => {
-  const answer = await hold(page, /addresses\/cities/);
+  const answer = await holdRequests(page, /addresses\/cities/);
   await page.reload();
-  await press(page, 'Address');
+  await clickButton(page, 'Address');
   await page.getByLabel('House number').fill('15');
   await answer();
-  await press(page, 'Save');
+  await clickButton(page, 'Save');
   await expect.poll(() => String(shopper(demo).addresses![0].houseNumber)).toBe('15');
 });
 
@@ -131,8 +131,8 @@ test('if the account can’t be loaded, “Retry” appears instead of an empty 
   await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
   await expect(page.getByText('Personal details')).toHaveCount(0);
   demo.fail('/users/501', 200);
-  await press(page, 'Retry');
-  await press(page, 'Personal details');
+  await clickButton(page, 'Retry');
+  await clickButton(page, 'Personal details');
   await expect(page.getByLabel('First Name')).toHaveValue('Dana');
 });
 
@@ -143,41 +143,41 @@ test.describe('in a shop with its own address form', () => {
   });
 
   test('an address can be chosen from the suggestions, or with a pin on the map', async ({ page, demo }) => {
-    await press(page, 'Address');
+    await clickButton(page, 'Address');
     const line = page.getByRole('combobox', { name: 'Address' });
     await line.fill('Diz');
     await page
       .getByRole('option', { name: /Dizengoff/ })
       .first()
       .tap();
-    await press(page, 'Save');
+    await clickButton(page, 'Save');
     const notice = page.getByRole('alertdialog');
     // No house number is needed, because the maps service knows the place of the chosen suggestion.
     await expect(notice).toContainText('have been changed');
-    await press(page, 'OK');
+    await clickButton(page, 'OK');
     expect(shopper(demo).addresses![0].text1).toContain('Dizengoff');
 
     await line.fill('Nowhere');
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();
-    await takePin(page);
-    await press(page, 'Save');
+    await savePlaceOnMap(page);
+    await clickButton(page, 'Save');
     await expect(notice).toContainText('have been changed');
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
   });
 
   test('in the phone app, other typed fields are restored when the shopper returns from the map', async ({ page }) => {
-    await inShell(page);
+    await fakeShell(page);
     await page.goto('/user-edit');
-    await press(page, 'Personal details');
+    await clickButton(page, 'Personal details');
     await page.getByLabel('First Name').fill('Danit');
-    await press(page, 'Address');
+    await clickButton(page, 'Address');
     await page.getByLabel('Floor').fill('7');
     await page.getByRole('combobox', { name: 'Address' }).fill('Nowhere');
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();
-    await takePin(page);
+    await savePlaceOnMap(page);
     await expect(page.locator('.pinned')).toBeVisible();
     await expect(page.getByLabel('Floor')).toHaveValue('7');
-    await press(page, 'Personal details');
+    await clickButton(page, 'Personal details');
     await expect(page.getByLabel('First Name')).toHaveValue('Danit');
   });
 });
@@ -186,11 +186,11 @@ test('a stored card is deleted after a confirmation, even if the response gets l
   const cards = [4242, 1881].map((digits, id) => ({ id, lastFourDigits: String(digits) }));
   shopper(demo).creditCards = cards;
   await page.reload();
-  await press(page, 'Payment');
-  await press(page, 'Delete 4242');
-  await press(page, 'Cancel');
-  await press(page, 'Delete 4242');
-  await press(page, 'Delete');
+  await clickButton(page, 'Payment');
+  await clickButton(page, 'Delete 4242');
+  await clickButton(page, 'Cancel');
+  await clickButton(page, 'Delete 4242');
+  await clickButton(page, 'Delete');
   await expect(page.getByText('4242')).toHaveCount(0);
   await expect(page.getByText('1881')).toBeVisible();
   expect(shopper(demo).creditCards).toEqual([cards[1]]);
@@ -199,9 +199,9 @@ test('a stored card is deleted after a confirmation, even if the response gets l
     await route.fetch();
     await route.abort();
   });
-  await press(page, 'Delete 1881');
-  await press(page, 'Delete');
-  await press(page, 'OK');
+  await clickButton(page, 'Delete 1881');
+  await clickButton(page, 'Delete');
+  await clickButton(page, 'OK');
   await expect(page.getByText('1881')).toHaveCount(0);
 });
 
@@ -209,44 +209,44 @@ test.describe('in a shop that doesn’t store cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
   test('the account screen opens without the section “Payment”', async ({ page }) => {
-    await press(page, 'Personal details');
+    await clickButton(page, 'Personal details');
     await expect(page.getByLabel('First Name')).toHaveValue('Dana');
     await expect(page.getByRole('button', { name: 'Payment', exact: true })).toBeHidden();
   });
 });
 
 test('a shopper can add a comment with a file to a ticket, and send a new request', async ({ page, demo }) => {
-  await press(page, 'Customer service');
+  await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
   // The time in the retailer’s time zone, not in that of the device.
   await expect(page.getByText('03/11/2025 11:12').first()).toBeVisible();
-  await press(page, 'Add comment');
+  await clickButton(page, 'Add comment');
   await page.getByRole('dialog').getByRole('textbox').fill('Here is a picture');
   await page
     .locator('input[type=file]')
     .setInputFiles({ name: 'egg.png', mimeType: 'image/png', buffer: Buffer.of(1) });
   demo.fail('/tickets/customer', 500);
-  await press(page, 'Send');
-  await press(page, 'OK');
+  await clickButton(page, 'Send');
+  await clickButton(page, 'OK');
   demo.fail('/tickets/customer', 200);
-  await press(page, 'Add comment');
-  await press(page, 'Send');
+  await clickButton(page, 'Add comment');
+  await clickButton(page, 'Send');
   await expect(page.getByRole('article').first()).toContainText('Here is a picture');
   await expect(page.getByRole('link', { name: 'Link 1' })).toBeVisible();
 
-  await press(page, 'Contact us');
+  await clickButton(page, 'Contact us');
   await expect(page.getByRole('alertdialog')).toContainText('Please write your request first');
-  await press(page, 'Close');
+  await clickButton(page, 'Close');
   await page.getByLabel('Write a new request').fill('Where is my milk?');
-  await press(page, 'Contact us');
-  await press(page, 'OK');
+  await clickButton(page, 'Contact us');
+  await clickButton(page, 'OK');
   await expect(page.getByRole('button', { name: /10: Where is my milk/ })).toBeVisible();
   await expect(page.getByLabel('Write a new request')).toHaveValue('');
 });
 
 test('a new reply from customer service appears when the shopper returns to the page', async ({ page, demo }) => {
   await page.clock.install();
-  await press(page, 'Customer service');
+  await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
   const [{ comments }] = demo.state.tickets.get(501)!;
   comments.push({ comment: 'We’ll bring you another.', commentById: 1, dbDate: '2025-11-03T10:00:00' });
@@ -262,20 +262,20 @@ test('if a sent message gets no response, an alert says that it has arrived, or 
     await route.fetch();
     await route.abort();
   });
-  await press(page, 'Customer service');
+  await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
   const message = page.getByLabel('Write a new request');
   await message.fill('Where is my milk?');
-  await press(page, 'Contact us');
+  await clickButton(page, 'Contact us');
   await expect(page.getByRole('alertdialog')).toContainText('Your message was sent successfully');
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(page.getByRole('button', { name: /Where is my milk/ })).toHaveCount(1);
 
   await page.route(/tickets\/customer/, route => route.abort());
   await message.fill('And my eggs?');
-  await press(page, 'Contact us');
+  await clickButton(page, 'Contact us');
   await expect(page.getByRole('alertdialog')).toContainText('know whether your message has arrived');
-  await press(page, 'OK');
+  await clickButton(page, 'OK');
   await expect(message).toHaveValue('And my eggs?');
 });
 
@@ -283,7 +283,7 @@ test('deleting the account requires a captcha, a code sent by email, and the typ
   page,
   demo,
 }) => {
-  await press(page, 'Delete account');
+  await clickButton(page, 'Delete account');
   const next = page.getByRole('button', { name: 'Next' });
   await expect(next).toBeDisabled();
   await page.getByLabel('I’m not a robot').check();

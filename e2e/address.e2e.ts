@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { inShell } from './phone.ts';
-import { expect, follow, next, shopWithRice, takePin, test, type } from './shop.ts';
+import { fakeShell } from './phone.ts';
+import { expect, clickLink, nextButton, shopWithRice, savePlaceOnMap, test, type } from './shop.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
 const verified = {
@@ -25,7 +25,7 @@ test('in the checkout, a new shopper only has to enter a phone number, a street 
   const form = page.locator('#address_form');
   await expect(field(page, 'City')).toHaveValue('Tel Aviv');
   expect(await form.locator('input, select').count()).toBeLessThanOrEqual(8);
-  await next(page).click();
+  await nextButton(page).click();
   await expect(form).toContainText('Please enter a mobile phone');
   await expect(page.getByLabel('Mobile')).toBeFocused();
 
@@ -37,10 +37,10 @@ test('in the checkout, a new shopper only has to enter a phone number, a street 
   await page.keyboard.type('diz', { delay: 120 });
   await page.getByRole('option', { name: 'Dizengoff St' }).tap();
   await expect(field(page, 'Street')).toHaveValue('Dizengoff St');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByLabel('House number')).toBeFocused();
   await page.getByLabel('House number').fill('12');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/times$/);
   await page.goBack();
   await expect(page.getByLabel('House number')).toHaveValue('12');
@@ -60,12 +60,12 @@ test.describe('in a shop that finds the delivery area with the maps service', ()
       await page.locator('#city_input').fill('Center');
       await page.getByLabel('Zip code').fill('');
       await page.locator('#address_input').fill(street);
-      await next(page).click();
+      await nextButton(page).click();
       await page.getByRole('dialog', { name: 'Did you mean?' }).getByText(city).click();
       await expect(page).toHaveURL(/times$/);
       await page.goBack();
       await expect(page.locator('#city_input')).toHaveValue(city);
-      await next(page).click();
+      await nextButton(page).click();
       await expect(page).toHaveURL(/times$/);
       await page.goBack();
     }
@@ -79,23 +79,23 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     await page.goto('/cart/checkout/delivery/address');
     await type(page.getByLabel('Mobile'), '0501234567');
     await field(page, 'Address').fill('Nowhere 5');
-    await next(page).click();
+    await nextButton(page).click();
     const dialog = page.getByRole('alertdialog');
     await expect(dialog).toContainText('your address was not found');
     await dialog.getByRole('button').click();
 
     await field(page, 'Address').fill('Nowhere');
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();
-    await takePin(page);
+    await savePlaceOnMap(page);
     await expect(page.locator('#address_input')).toHaveValue(/^Dizengoff St \d+$/);
     await expect(page.locator('#address_input')).toBeDisabled();
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page).toHaveURL(/times$/);
   });
 
   for (const path of ['/cart/checkout/delivery/address', '/account']) {
     test(`“back” to ${path} doesn’t restore a pin that a typed address has replaced`, async ({ page }) => {
-      await inShell(page);
+      await fakeShell(page);
       await page.goto(path);
       const address = page.locator(path === '/account' ? '#addressText-input' : '#address_input');
       const open = async () => {
@@ -104,11 +104,11 @@ test.describe('in a shop that checks addresses with the maps service', () => {
       await open();
       await type(address, 'Nowhere');
       await page.getByRole('button', { name: /Choose your location on the map/ }).click();
-      await takePin(page);
+      await savePlaceOnMap(page);
       await expect(address).toBeDisabled();
       await page.locator('.pinned').getByRole('button').click();
       await type(address, 'Bograshov 5');
-      await follow(page, '/specials');
+      await clickLink(page, '/specials');
       await expect(page).toHaveURL('/specials');
       await page.goBack();
       await open();
@@ -130,11 +130,11 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     await page.waitForTimeout(500);
     const alert = page.getByRole('alertdialog');
     await expect(alert).toHaveCount(0);
-    await next(page).click();
+    await nextButton(page).click();
     await alert.getByRole('button').click();
     await expect(alert).toHaveCount(0);
     demo.fail('google-maps/auto-complete', 200);
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page).toHaveURL(/times$/);
   });
 

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { cart, expect, logIn, said, test, type } from './shop.ts';
+import { cartContents, expect, logIn, liveAlert, test, type } from './shop.ts';
 
 const SLOWLY = 400;
 const GOUDA = 'Goat’s Gouda from the counter';
@@ -27,7 +27,7 @@ test('a weight isn’t changed while it is typed slowly, and reaches the server�
   for (let keys = 3; keys; keys--) await amount.press('Backspace', { delay: SLOWLY });
   await amount.press('Tab');
   await expect(amount).toHaveValue('700');
-  await expect.poll(() => cart(demo)).toEqual([`${GOUDA} 0.7 units`]);
+  await expect.poll(() => cartContents(demo)).toEqual([`${GOUDA} 0.7 units`]);
 });
 
 test('an alert refuses the quantity 1.5 of a product sold by the piece, and the old quantity returns', async ({
@@ -45,7 +45,7 @@ test('an alert refuses the quantity 1.5 of a product sold by the piece, and the 
   await expect(told).toContainText('Please enter a whole number');
   await told.getByRole('button').click();
   await expect(box(rice)).toHaveValue('12');
-  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 12 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 12 units']);
 });
 
 test('a shopping list keeps a product whose quantity is deleted and typed again', async ({ page, demo }) => {
@@ -99,7 +99,7 @@ test.describe('in a cart of three products', () => {
     await page.waitForTimeout(600);
     await tap(6);
     await expect(line(page, 'Basmati rice')).toHaveCount(0);
-    await expect.poll(() => cart(demo)).toEqual(['Jasmine rice 3 units', 'Penne rigate 3 units']);
+    await expect.poll(() => cartContents(demo)).toEqual(['Jasmine rice 3 units', 'Penne rigate 3 units']);
   });
 
   test('a screen reader announces each new quantity, and the focus moves to the next line after a removal', async ({
@@ -107,13 +107,13 @@ test.describe('in a cart of three products', () => {
   }) => {
     const rice = line(page, 'Basmati rice');
     await rice.getByRole('button', { name: 'Increase the amount Basmati rice' }).press('Enter');
-    await expect(said(page)).toHaveText('Basmati rice quantity 4');
+    await expect(liveAlert(page)).toHaveText('Basmati rice quantity 4');
     await type(box(rice), '1');
     await box(rice).press('Tab');
-    await expect(said(page)).toHaveText('Basmati rice quantity 1');
+    await expect(liveAlert(page)).toHaveText('Basmati rice quantity 1');
     const less = rice.getByRole('button', { name: 'Reduce the amount' });
     await less.press('Enter');
-    await expect(said(page)).toHaveText('Basmati rice Removed');
+    await expect(liveAlert(page)).toHaveText('Basmati rice Removed');
     await expect(less).toBeFocused();
     await less.press('Enter');
     await expect(line(page, 'Jasmine rice').getByRole('button').first()).toBeFocused();
@@ -142,10 +142,10 @@ test.describe('in a cart of three products', () => {
     await expect(box(rice)).toHaveValue('600');
     await expect(checkout).toHaveText(total, { useInnerText: true });
     await rice.getByRole('button', { name: /^Reduce/ }).click();
-    await expect.poll(() => cart(demo)).toContain('Basmati rice 2 units');
+    await expect.poll(() => cartContents(demo)).toContain('Basmati rice 2 units');
     await type(box(rice), '4');
     await expect(rice).not.toContainText('in cart');
-    await expect.poll(() => cart(demo)).toContain('Basmati rice 4 units');
+    await expect.poll(() => cartContents(demo)).toContain('Basmati rice 4 units');
   });
 
   for (const [width, height] of [

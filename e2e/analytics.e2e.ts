@@ -1,5 +1,15 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, follow, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  clickLink,
+  nextButton,
+  tapCheckout,
+  shopWithRice,
+  chooseMorningSlot,
+  test,
+  type,
+} from './shop.ts';
 
 type Entry = Record<string, unknown> & {
   event?: string;
@@ -7,11 +17,11 @@ type Entry = Record<string, unknown> & {
 };
 
 /** Returns all entries that the app has pushed into the data layer for the tag manager. */
-const queue = (page: Page) =>
+const dataLayerEntries = (page: Page) =>
   page.evaluate(() => JSON.parse(JSON.stringify((window as unknown as { dataLayer: unknown[] }).dataLayer)) as Entry[]);
 
 /** Searches for milk and adds two bottles to the cart. */
-async function takeMilk(page: Page): Promise<void> {
+async function addMilk(page: Page): Promise<void> {
   const search = page.locator('#search input');
   await search.click();
   await search.fill('milk');
@@ -39,21 +49,23 @@ test('the data layer gets all events from the home screen to the order, but no t
   ];
   await shopWithRice(page, demo);
   await page.goto('/');
-  await expect.poll(async () => (await queue(page)).some(({ event }) => event === 'view_item_list')).toBe(true);
-  await follow(page, '/categories/200/products');
+  await expect
+    .poll(async () => (await dataLayerEntries(page)).some(({ event }) => event === 'view_item_list'))
+    .toBe(true);
+  await clickLink(page, '/categories/200/products');
   await expect(page.getByRole('link', { name: 'Fresh milk 3%' })).toBeVisible();
-  await takeMilk(page);
-  await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 2 units');
+  await addMilk(page);
+  await expect.poll(() => cartContents(demo)).toContain('Fresh milk 3% 2 units');
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   const on = page.getByRole('link', { name: 'Next' });
-  await pressCheckout(page, on);
+  await tapCheckout(page, on);
   await on.click();
-  await next(page).click();
-  await takeSlot(page, demo);
-  await next(page).click();
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
+  await nextButton(page).click();
   await type(page.getByLabel('CVV', { exact: true }), '987');
-  await next(page).click();
+  await nextButton(page).click();
   const ordered = page.waitForRequest(/_checkout$|_checkout\?/);
   await page.getByRole('button', { name: 'Place order' }).click();
   const { metaData } = (await ordered).postDataJSON();
@@ -63,8 +75,8 @@ test('the data layer gets all events from the home screen to the order, but no t
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
 
   const finish = { event: 'virtual_page_view', page_location: '/cart/checkout/finish' };
-  await expect.poll(async () => (await queue(page)).at(-1)).toMatchObject(finish);
-  const entries = await queue(page);
+  await expect.poll(async () => (await dataLayerEntries(page)).at(-1)).toMatchObject(finish);
+  const entries = await dataLayerEntries(page);
   const events = entries.filter(({ event }) => event && event !== 'qv_debug');
   // Promotions between products are placed at random, so their events are ignored. The checkout's steps repeat their
   // events whenever the cart is saved, so each name counts only once.
@@ -118,17 +130,17 @@ test('after a reload of the checkout, “view_cart” is sent only when the shop
 }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
-  const names = async () => (await queue(page)).flatMap(({ event }) => event ?? []);
+  const names = async () => (await dataLayerEntries(page)).flatMap(({ event }) => event ?? []);
   await expect.poll(names).toContain('add_shipping_info');
-  await follow(page, '/cart');
+  await clickLink(page, '/cart');
   await expect.poll(names).toContain('view_cart');
-  const entries = await queue(page);
+  const entries = await dataLayerEntries(page);
   const seen = entries.findIndex(entry => entry['page_location'] === '/cart');
   expect(entries.findIndex(({ event }) => event === 'view_cart')).toBeGreaterThan(seen);
 });
 
 test('filtering the results of a search sends the event “search” again', async ({ page }) => {
-  const searches = async () => (await queue(page)).filter(({ event }) => event === 'search').length;
+  const searches = async () => (await dataLayerEntries(page)).filter(({ event }) => event === 'search').length;
   await page.goto('/search/milk');
   await expect.poll(searches).toBe(1);
   await page.getByRole('button', { name: 'Filters' }).click();
@@ -146,11 +158,11 @@ test.describe('if the shopper refuses cookies', () => {
     await expect(page.getByRole('dialog')).toContainText('We use cookies');
     await page.keyboard.press('Escape');
     await expect(page.getByRole('dialog')).toHaveCount(0);
-    await takeMilk(page);
-    await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 2 units']);
-    await expect.poll(async () => (await queue(page)).length).toBeGreaterThan(0);
+    await addMilk(page);
+    await expect.poll(() => cartContents(demo)).toEqual(['Fresh milk 3% 2 units']);
+    await expect.poll(async () => (await dataLayerEntries(page)).length).toBeGreaterThan(0);
     const denied = { 0: 'consent', 1: 'update', 2: { ad_storage: 'denied', analytics_storage: 'denied' } };
-    for (const entry of await queue(page)) expect(entry).toEqual(denied);
+    for (const entry of await dataLayerEntries(page)) expect(entry).toEqual(denied);
     expect(asked.filter(url => /analytic-services|mixpanel/.test(url))).toEqual([]);
   });
 });

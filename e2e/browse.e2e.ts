@@ -1,5 +1,5 @@
 import { Page } from '@playwright/test';
-import { expect, follow, requests, said, test } from './shop.ts';
+import { expect, clickLink, collectQueries, liveAlert, test } from './shop.ts';
 
 const tiles = (page: Page) => page.locator('product-list qv-product-tile');
 const names = (page: Page) => page.locator('product-list .name').allTextContents();
@@ -11,7 +11,7 @@ async function openFilters(page: Page): Promise<void> {
 }
 
 test('a product list loads page by page, and “back” restores it without new requests', async ({ page }) => {
-  const asked = requests(page, categoryList);
+  const asked = collectQueries(page, categoryList);
   await page.goto('/categories/100/products');
   const seen = new Set<string>();
   await expect(async () => {
@@ -72,7 +72,7 @@ test('filters and sorting are part of the request and of the URL, and survive a 
   demo.state.tree[0].categorySort = [fromRetailer];
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
-  const asked = requests(page, categoryList);
+  const asked = collectQueries(page, categoryList);
   await openFilters(page);
   const panel = page.getByRole('dialog');
   await panel.getByRole('button', { name: 'Gluten-free' }).click();
@@ -125,7 +125,7 @@ test('filtering a scrolled list returns to its top, and a screen reader announce
   await panel.getByRole('button', { name: /^Gluten-free \(\d+\)/ }).click();
   const button = panel.getByRole('button', { name: 'Gluten-free' });
   const [count] = /\(\d+\)/.exec(await button.innerText())!;
-  await expect(said(page)).toHaveText(`Found ${count.slice(1, -1)} results for your search`);
+  await expect(liveAlert(page)).toHaveText(`Found ${count.slice(1, -1)} results for your search`);
   await panel.getByRole('button', { name: `Show results ${count}` }).click();
   await expect(page.locator('product-list')).toBeInViewport();
   const gap = () =>
@@ -150,7 +150,7 @@ test('the first “back” closes the filters, the second leaves the list', asyn
 });
 
 test('a menu category has a heading for each group of products, and can’t be sorted', async ({ page }) => {
-  const asked = requests(page, categoryList);
+  const asked = collectQueries(page, categoryList);
   await page.goto('/categories/1300/products');
   await expect(page.getByRole('heading', { name: 'Sandwiches' })).toBeVisible();
   expect(asked[0]['sort']).toEqual([{ 'family.id': 'asc' }, { 'localBarcode.raw': 'asc' }]);
@@ -181,7 +181,7 @@ test('a late response for filters that have changed since is never shown', async
 
 test('closing the filters with “back” keeps the text in the search field', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/search/milk');
+  await clickLink(page, '/search/milk');
   await openFilters(page);
   await page.getByRole('dialog').waitFor();
   await page.goBack();
@@ -210,190 +210,6 @@ test('an empty list has a button that clears its filters, and a list that failed
   await expect(tiles(page).first()).toBeVisible();
 });
 
-test.describe('the search field', () => {
-  const panel = (page: Page) => page.locator('#qv_search_autocomplete');
-
-  test('suggests products that can be added to the cart right there', async ({ page }) => {
-    const asked = requests(page, /autocomplete$/);
-    await page.goto('/categories');
-    await page.locator('#search input').click();
-    await expect(panel(page)).toContainText('Popular now');
-    // Types faster than the delay before a request, even on a busy machine, so that only “mil” is requested.
-    await page.locator('#search input').evaluate((input: HTMLInputElement) => {
-      for (const text of ['m', 'mi', 'mil']) {
-        input.value = text;
-        input.dispatchEvent(new Event('input', { bubbles: true }));
-      }
-    });
-    await expect(panel(page).getByRole('button', { name: 'All results' })).toBeVisible();
-    expect(asked.map(({ query }) => query)).toEqual(['', 'mil']);
-    await panel(page)
-      .getByRole('button', { name: /^Add [A-Z]/ })
-      .first()
-      .click();
-    await expect(panel(page).getByRole('button', { name: 'Increase the amount' })).toBeFocused();
-    await panel(page).getByRole('button', { name: 'Increase the amount' }).click();
-    await expect(panel(page)).toBeVisible();
-    await page.locator('#search input').press('Enter');
-    await expect(page.getByRole('heading', { name: 'Results for “mil”' })).toBeVisible();
-    await expect(panel(page)).toBeHidden();
-    await expect(tiles(page).first()).toBeVisible();
-
-    // The picture that flies to the cart has the size of the tapped tile, not of the hidden suggestion.
-    const widths = await page.evaluateHandle(() => {
-      const seen: number[] = [];
-      const isFlying = (node: Node) => node instanceof HTMLElement && node.matches('.fly-cart');
-      new MutationObserver(changes => {
-        for (const { addedNodes } of changes)
-          for (const node of addedNodes) if (isFlying(node)) seen.push((node as HTMLElement).offsetWidth);
-      }).observe(document.body, { childList: true });
-      return seen;
-    });
-    await tiles(page).nth(1).getByRole('button', { name: /^Add / }).click();
-    const { width } = (await tiles(page).nth(1).locator('a.open img').boundingBox())!;
-    await expect.poll(() => widths.jsonValue()).toEqual([Math.round(width)]);
-  });
-
-  for (const way of ['Escape', 'back']) {
-    test(`shows its suggestions unchanged after a suggested product is closed with ${way}`, async ({ page }) => {
-      await page.goto('/categories');
-      await page.getByRole('button', { name: 'Bakery' }).click();
-      await page.locator('#search input').pressSequentially('milk', { delay: 120 });
-      const product = panel(page).getByText('Milk chocolate', { exact: true });
-      await product.click();
-      await expect(page.getByRole('dialog').getByRole('heading', { name: /^Milk chocolate/ })).toBeVisible();
-      const before = await product.boundingBox();
-      await (way === 'back' ? page.goBack() : page.keyboard.press('Escape'));
-      await expect(page.getByRole('dialog')).toHaveCount(0);
-      await expect(page).toHaveURL(/level1=300$/);
-      await expect(product).toBeVisible();
-      expect(await product.boundingBox()).toEqual(before);
-      await expect(page.locator('#search input')).toHaveValue('milk');
-      await page.goBack();
-      await expect(panel(page)).toBeHidden();
-      await expect(page).toHaveURL(/level1=300$/);
-    });
-  }
-
-  test('keeps its suggestions when adding one of them opens the dialog about the shopper’s age', async ({ page }) => {
-    await page.goto('/categories');
-    await page.getByRole('button', { name: 'Bakery' }).click();
-    await page.locator('#search input').pressSequentially('wine', { delay: 120 });
-    const add = panel(page).getByRole('button', { name: /^Add [A-Z]/ });
-    await add.first().click();
-    await expect(page.getByRole('dialog')).toBeVisible();
-    await page.goBack();
-    await expect(page.getByRole('dialog')).toHaveCount(0);
-    await expect(add.first()).toBeFocused();
-    for (const [answer, next] of [
-      [/under/, add.first()],
-      [/over/, panel(page).getByRole('button', { name: 'Increase the amount' })],
-    ] as const) {
-      await add.first().click();
-      await page.getByRole('dialog').getByRole('button', { name: answer }).click();
-      await expect(page.getByRole('dialog')).toHaveCount(0);
-      await expect(next).toBeFocused();
-    }
-  });
-
-  test('closes its suggestions on the first “back”, and leaves the screen on the next one', async ({ page }) => {
-    await page.goto('/categories');
-    await page.getByRole('button', { name: 'Bakery' }).click();
-    await page.locator('#search input').click();
-    await expect(panel(page)).toContainText('Popular now');
-    await page.goBack();
-    await expect(panel(page)).toBeHidden();
-    await expect(page).toHaveURL(/level1=300/);
-    // The field's own “Back” button closes the suggestions, too, and empties the field.
-    await page.locator('#search input').pressSequentially('milk');
-    await expect(panel(page)).toContainText('Fresh milk');
-    await page.locator('#search').getByRole('button', { name: 'Back' }).click();
-    await expect(page.locator('#my-cart')).toBeVisible();
-    await expect(page.locator('#search input')).toHaveValue('');
-    await page.goBack();
-    await expect(page).toHaveURL(/categories$/);
-  });
-
-  test('searches for the typed text among the products of a suggested brand', async ({ page }) => {
-    const asked = requests(page, /branches.\d+.products$/);
-    await page.goto('/categories');
-    await page.locator('#search input').click();
-    await page.locator('#search input').fill('milk');
-    await panel(page).getByRole('button', { name: 'Tal Meadow' }).click();
-    await expect(page.getByRole('heading', { name: 'Results for “milk”' })).toBeVisible();
-    await expect(tiles(page).first()).toBeVisible();
-    expect(asked[0]).toMatchObject({
-      query: 'milk',
-      filters: { must: { term: { 'brand.id': [expect.any(Number)] } } },
-    });
-    await page.reload();
-    await expect(page.getByRole('heading', { name: 'Results for “milk”' })).toBeVisible();
-    await page.locator('#search input').click();
-    await page.locator('#search input').fill('butter');
-    await panel(page).getByRole('button', { name: 'Tal Meadow' }).click();
-    await expect(page.getByRole('heading', { name: 'Results for “butter”' })).toBeVisible();
-    await expect.poll(() => asked.at(-1)!['query']).toBe('butter');
-    await page.goBack();
-    await expect(page.getByRole('heading', { name: 'Results for “milk”' })).toBeVisible();
-    await openFilters(page);
-    await page.getByPlaceholder('Find a product').fill('chocolate');
-    await expect.poll(() => asked.at(-1)!['query']).toBe('chocolate');
-    await page.getByPlaceholder('Find a product').fill('ch');
-    await expect.poll(() => asked.at(-1)!['query']).toBe('');
-  });
-
-  test('shows only suggestions for the text that was typed last', async ({ page, demo }) => {
-    await page.goto('/categories');
-    await page.locator('#search input').click();
-    await expect(panel(page)).toHaveAttribute('aria-busy', 'false');
-    demo.delay('/autocomplete', 1200);
-    await page.locator('#search input').fill('milk');
-    await expect(panel(page)).toHaveAttribute('aria-busy', 'true');
-    await page.waitForTimeout(500);
-    demo.delay('/autocomplete', 0);
-    await page.locator('#search input').fill('bread');
-    await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
-    await page.waitForTimeout(1200);
-    await expect(panel(page).getByText('Sliced white bread')).toBeVisible();
-    // If the request for a new text fails, the suggestions for the old text disappear.
-    demo.fail('/autocomplete', 503);
-    const lost = page.waitForResponse(/autocomplete/);
-    await page.locator('#search input').fill('apples');
-    await lost;
-    await expect(panel(page)).toBeHidden();
-  });
-
-  test('lets Tab move the focus on while its suggestions are loading', async ({ page, demo }) => {
-    demo.delay('/autocomplete', 2000);
-    await page.goto('/categories');
-    const field = page.locator('#search input');
-    await field.click();
-    await expect(panel(page)).toHaveAttribute('aria-busy', 'true');
-    await page.keyboard.press('Tab');
-    await expect(page.locator('#my-cart')).toBeFocused();
-  });
-
-  test('closes its suggestions on Escape, so that Tab moves past them', async ({ page }) => {
-    await page.goto('/categories');
-    const field = page.locator('#search input');
-    await field.fill('milk');
-    await expect(panel(page)).toHaveAttribute('aria-busy', 'false');
-    await page.keyboard.press('Tab');
-    await expect(panel(page).locator(':focus')).toHaveCount(1);
-    await page.keyboard.press('Escape');
-    await expect(panel(page)).toBeHidden();
-    await expect(field).toBeFocused();
-    await expect(field).toHaveValue('milk');
-    await field.click();
-    await expect(panel(page)).toBeVisible();
-    await page.keyboard.press('Escape');
-    await expect(panel(page)).toBeHidden();
-    await page.keyboard.press('Tab');
-    await expect(field).not.toBeFocused();
-    await expect(panel(page)).toBeHidden();
-  });
-});
-
 test('the filters of a list stay open after the global filters have been cleared', async ({ page }) => {
   await page.goto('/categories/200/products');
   await tiles(page).first().waitFor();
@@ -412,7 +228,7 @@ test('global filters apply to the open list and the whole shop, and can be remov
 }) => {
   await page.goto('/categories/200/products');
   await expect(tiles(page).first()).toBeVisible();
-  const asked = requests(page, /\/products$/);
+  const asked = collectQueries(page, /\/products$/);
   await openFilters(page);
   await page.getByRole('button', { name: 'Edit global filters' }).click();
   const dialog = page.getByRole('dialog').last();

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import type { Order } from '../src/app/orders/types.ts';
-import { cart, expect, fillCard, hold, logIn, test, type } from './shop.ts';
+import { cartContents, expect, fillCard, holdRequests, logIn, test, type } from './shop.ts';
 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
 /** Makes the cart edit the shopper's latest order, and adds the order's delivery fee to it. Returns the order. */
-function editLatest({ state }: Demo): Order {
+function editLatestOrder({ state }: Demo): Order {
   const order = state.orders.findLast(({ userId }) => userId === 501)!;
   const [shared] = state.carts.values();
   shared.editOrderId = order.id;
@@ -187,7 +187,7 @@ test('a removed product can be added again in its line, but not after “Clear c
   await page.getByRole('button', { name: 'Clear cart' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Yes, clear cart' }).click();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeFocused();
-  await expect.poll(() => cart(demo)).toEqual([]);
+  await expect.poll(() => cartContents(demo)).toEqual([]);
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });
@@ -232,7 +232,7 @@ test('updating an order removes what isn’t sold on its day, and fails once the
   demo,
 }) => {
   const { state } = demo;
-  const order = editLatest(demo);
+  const order = editLatestOrder(demo);
   const [shared] = state.carts.values();
   const day = order.shippingTimeTo!.split('T')[0];
   const notThen = { sellDaysType: 2, sellDaysUnavailableDateRange: { start: day, end: day } } as const;
@@ -254,12 +254,12 @@ test('updating an order removes what isn’t sold on its day, and fails once the
   await notice.getByRole('button', { name: 'Cancel update' }).click();
   // Products that the order never had stay in the cart for the next order.
   await expect
-    .poll(() => [cart(demo), shared.editOrderId])
+    .poll(() => [cartContents(demo), shared.editOrderId])
     .toEqual([[expect.stringMatching(/milk.* cases/)], undefined]);
 });
 
 test('“Update order” gives the edited order the products and the total of the cart', async ({ page, demo }) => {
-  const order = editLatest(demo);
+  const order = editLatestOrder(demo);
   const [shared] = demo.state.carts.values();
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
@@ -272,7 +272,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
   test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
 
   test('“Pay” on the card’s own page updates the order, and “Cancel” there doesn’t', async ({ page, demo }) => {
-    const order = editLatest(demo);
+    const order = editLatestOrder(demo);
     const before = order.totalAmount;
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     const card = { id: 31, lastFourDigits: '4242', isActive: true };
@@ -294,7 +294,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
     test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' } });
 
     test('the shopper enters a new card right after “Update order”', async ({ page, demo }) => {
-      const order = editLatest(demo);
+      const order = editLatestOrder(demo);
       const before = order.totalAmount;
       order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
       await page.goto('/cart');
@@ -320,7 +320,7 @@ test('a suggested product replaces a sold-out one, even if the cart has requeste
   await page.goto('/cart');
   const replace = line(page, 'Fresh milk 3%').getByRole('button', { name: 'Replace' });
   await expect(replace).toBeVisible();
-  const answer = await hold(page, /getReplacements/);
+  const answer = await holdRequests(page, /getReplacements/);
   const asked = page.waitForRequest(/getReplacements/);
   await line(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
   await asked;
@@ -331,5 +331,5 @@ test('a suggested product replaces a sold-out one, even if the cart has requeste
   await answer();
   await offer.getByRole('button', { name: 'Replace' }).click();
   await offers.getByRole('button', { name: 'Confirm' }).click();
-  await expect.poll(() => cart(demo).sort()).toEqual(['Basmati rice 3 units', 'Fresh milk 1% 3 units']);
+  await expect.poll(() => cartContents(demo).sort()).toEqual(['Basmati rice 3 units', 'Fresh milk 1% 3 units']);
 });

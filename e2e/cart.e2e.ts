@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, chooseArea, expect, hold, logIn, shopWithRice, test } from './shop.ts';
+import { cartContents, chooseArea, expect, holdRequests, logIn, shopWithRice, test } from './shop.ts';
 
 /** Stores products on the device as an older version of the app did. The shop adds them to the cart when it opens. */
-async function leave(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
+async function storeOldCart(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
   const lines = Object.entries(products).map(([id, quantity]) => {
     return { ...state.products.find(product => product.id === Number(id)), quantity };
   });
@@ -27,7 +27,7 @@ test('products added offline reach the server’s cart when the device is online
   demo,
 }) => {
   demo.fail('/carts', 0);
-  await leave(page, demo, { 1002: 2, 1025: 1 });
+  await storeOldCart(page, demo, { 1002: 2, 1025: 1 });
   await page.goto('/');
   await page.waitForRequest(/carts/);
   demo.fail('/carts', 200);
@@ -45,7 +45,7 @@ test('products added offline reach the server’s cart when the device is online
 });
 
 test('a dialog says why the back end refused a line, and the other lines stay in the cart', async ({ page, demo }) => {
-  await leave(page, demo, { 1002: 501, 1025: 1 });
+  await storeOldCart(page, demo, { 1002: 501, 1025: 1 });
   await page.goto('/');
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText('We have no more than 500 of it');
@@ -56,7 +56,7 @@ test('a dialog says why the back end refused a line, and the other lines stay in
 
 test('a dialog names a product that is removed from the cart because it is no longer sold', async ({ page, demo }) => {
   demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
-  await leave(page, demo, { 1002: 1, 1025: 1 });
+  await storeOldCart(page, demo, { 1002: 1, 1025: 1 });
   await page.goto('/');
   await expect(page.getByRole('dialog')).toContainText('Granny Smith');
 });
@@ -84,7 +84,7 @@ test('a link to the checkout opens it even if a notice about a removed product a
 });
 
 /** Logs a shopper in on a device with a guest's cart. The shopper has another cart at the back end. */
-async function leaveTwoCarts(page: Page, demo: Demo): Promise<void> {
+async function logInWithTwoCarts(page: Page, demo: Demo): Promise<void> {
   const line = (retailerProductId: number) =>
     new Map([[String(retailerProductId), { retailerProductId, quantity: 1 }]]);
   demo.state.sessions.set('token', 501);
@@ -97,7 +97,7 @@ async function leaveTwoCarts(page: Page, demo: Demo): Promise<void> {
 }
 
 test('a shopper with another cart at the back end can merge it with the cart on the device', async ({ page, demo }) => {
-  await leaveTwoCarts(page, demo);
+  await logInWithTwoCarts(page, demo);
   await page.goto('/');
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText('1 product ');
@@ -110,7 +110,7 @@ test('a shopper with another cart at the back end can merge it with the cart on 
 });
 
 test('a link to the checkout opens no dialog about merging another cart', async ({ page, demo }) => {
-  await leaveTwoCarts(page, demo);
+  await logInWithTwoCarts(page, demo);
   await page.goto('/cart/checkout/before');
   await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
   // Gives a dialog time to open once the cart is loaded.
@@ -119,7 +119,7 @@ test('a link to the checkout opens no dialog about merging another cart', async 
 });
 
 test('if the cart can’t be loaded, the checkout shows “Retry”, and continues after it', async ({ page, demo }) => {
-  await leaveTwoCarts(page, demo);
+  await logInWithTwoCarts(page, demo);
   demo.fail('/carts/2', 500);
   await page.goto('/cart/checkout/before');
   const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
@@ -146,7 +146,7 @@ for (const [when, isUnderWay] of [
     await page.waitForFunction(() => localStorage['serverCartId']);
     // The interrupted first request may have created another cart, whose id no device knows.
     const own = await page.evaluate(() => Number(localStorage['serverCartId']));
-    await expect.poll(() => cart(demo, own)).toEqual(['Blueberries 2 units']);
+    await expect.poll(() => cartContents(demo, own)).toEqual(['Blueberries 2 units']);
   });
 }
 
@@ -156,7 +156,7 @@ test('if the back end fails because of one product, the other products stay in t
 }) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
-  await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Blueberries 1 units']);
   const bad = demo.state.products.find(({ names }) => names[2].short === 'Granny Smith apples')!;
   await page.route(/\/carts/, route =>
     route.request().postData()?.includes(`"retailerProductId":${bad.id}`)
@@ -176,7 +176,7 @@ test('if the back end fails because of one product, the other products stay in t
 test('if the cart can’t be loaded, the cart screen shows “Retry”, and then the products', async ({ page, demo }) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
-  await expect.poll(() => cart(demo)).toEqual(['Blueberries 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Blueberries 1 units']);
   // Waits until the product is saved, because the device shows unsaved products even without the back end.
   await page.waitForFunction(() => localStorage['serverCartId']);
   demo.fail('/carts/9001', 500);
@@ -193,10 +193,10 @@ test('two tabs of a guest add products to the same cart', async ({ page, context
   for (const tab of [page, other]) await tab.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
   const joined = other.waitForResponse(/carts\/9001/);
-  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Fresh milk 3% 1 units']);
   await joined;
   await add(other, 'Goat’s milk');
-  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
   expect(demo.state.carts.size).toBe(1);
 });
 
@@ -209,7 +209,7 @@ test('two tabs of a guest create only one cart if both add their first product a
   for (const tab of [page, other]) await tab.goto('/search/milk');
   demo.delay('/carts', 1000);
   await Promise.all([add(page, 'Fresh milk 3%'), add(other, 'Goat’s milk')]);
-  await expect.poll(() => cart(demo).sort()).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
+  await expect.poll(() => cartContents(demo).sort()).toEqual(['Fresh milk 3% 1 units', 'Goat’s milk 1 units']);
   expect(demo.state.carts.size).toBe(1);
 });
 
@@ -230,14 +230,14 @@ test('a product added during an outage is sent only once, even if two tabs open 
   demo.fail('/carts/9001', 200);
   demo.delay('/carts/9001', 300);
   await Promise.all([page.reload(), other.goto('/search/milk')]);
-  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 2 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Fresh milk 3% 2 units']);
   // One tab may have read the cart before the product was added, so its quantity may be outdated.
   for (const tab of [page, other]) {
     await expect(tile(tab, 'Fresh milk 3%').locator('.actions')).toContainText(/\d/);
   }
   await other.reload();
   await expect(tile(other, 'Fresh milk 3%').locator('.actions')).toContainText('2');
-  expect(cart(demo)).toEqual(['Fresh milk 3% 2 units']);
+  expect(cartContents(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
 test('products that two tabs add during an outage all reach the cart later', async ({ page, context, demo }) => {
@@ -258,7 +258,7 @@ test('products that two tabs add during an outage all reach the cart later', asy
   demo.fail('/carts/9001', 200);
   await page.goto('/cart');
   const eggs = ['Free-range eggs, large, dozen 1 units', 'Organic eggs, six 1 units'];
-  await expect.poll(() => cart(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
+  await expect.poll(() => cartContents(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
 });
 
 test('a link to another branch keeps a product in the cart that this branch doesn’t sell', async ({ page, demo }) => {
@@ -269,7 +269,7 @@ test('a link to another branch keeps a product in the cart that this branch does
   const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
   await page.goto('/specials?branchId=2');
   await answer;
-  expect(cart(demo)).toEqual(['Fresh milk 3% 1 units']);
+  expect(cartContents(demo)).toEqual(['Fresh milk 3% 1 units']);
 });
 
 test('if one tab moves to another branch, the other tab follows, and shows a product that is only sold there', async ({
@@ -288,7 +288,7 @@ test('if one tab moves to another branch, the other tab follows, and shows a pro
   await other.goto('/search/milk');
   await add(other, 'Goat’s milk');
   const both = ['Fresh milk 3% 1 units', 'Goat’s milk 1 units'];
-  await expect.poll(() => cart(demo)).toEqual(both);
+  await expect.poll(() => cartContents(demo)).toEqual(both);
   const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
   await page.evaluate(() => {
     document.dispatchEvent(new Event('visibilitychange'));
@@ -296,7 +296,7 @@ test('if one tab moves to another branch, the other tab follows, and shows a pro
   });
   await answer;
   await expect(tile(page, 'Goat’s milk').locator('.actions')).toContainText('1');
-  expect(cart(demo)).toEqual(both);
+  expect(cartContents(demo)).toEqual(both);
 });
 
 test.describe('on a new device', () => {
@@ -307,13 +307,13 @@ test.describe('on a new device', () => {
     demo,
   }) => {
     await shopWithRice(page, demo);
-    const rice = cart(demo);
+    const rice = cartContents(demo);
     const [line] = [...demo.state.carts.values()][0].lines.values();
     demo.state.notSoldAt.set(2, new Set([line.retailerProductId!]));
     const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
     await page.goto('/specials?branchId=2');
     await answer;
-    expect(cart(demo)).toEqual(rice);
+    expect(cartContents(demo)).toEqual(rice);
   });
 });
 
@@ -329,7 +329,7 @@ test('two devices of a shopper share one cart, and a guest’s cart can be merge
   await phone.addInitScript(text => (localStorage['userLoginData'] = text), login);
   await phone.goto('/categories/240/products');
   await add(phone, 'Free-range eggs');
-  await expect.poll(() => cart(demo)).toEqual(['Free-range eggs, large, dozen 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Free-range eggs, large, dozen 1 units']);
 
   const tablet = await browser.newPage({ baseURL: demo.url });
   await chooseArea(tablet, 101);
@@ -340,7 +340,9 @@ test('two devices of a shopper share one cart, and a guest’s cart can be merge
   await tablet.reload();
   await tablet.getByRole('button', { name: 'Merge carts' }).click();
   await expect(tile(tablet, 'Free-range eggs').locator('.actions')).toContainText('1');
-  await expect.poll(() => cart(demo)).toEqual(['Organic eggs, six 1 units', 'Free-range eggs, large, dozen 1 units']);
+  await expect
+    .poll(() => cartContents(demo))
+    .toEqual(['Organic eggs, six 1 units', 'Free-range eggs, large, dozen 1 units']);
 
   await phone.reload();
   await expect(tile(phone, 'Organic eggs').locator('.actions')).toContainText('1');
@@ -356,7 +358,7 @@ test('a tap on “+” adds a product at once, even if the shopper’s account l
   // This button has to replace “Add” before the shopper taps there again.
   await expect(tile.getByRole('button', { name: 'Increase the amount' })).toBeVisible({ timeout: 1000 });
   await tile.getByRole('button', { name: 'kg' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1 Weight']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 1 Weight']);
 });
 
 test('a product added just before a logout is saved in the shopper’s cart', async ({ page, demo }) => {
@@ -365,14 +367,14 @@ test('a product added just before a logout is saved in the shopper’s cart', as
   const add = page.getByRole('button', { name: /^Add [A-Z]/ }).first();
   await add.waitFor();
   await page.waitForLoadState('networkidle');
-  const answer = await hold(page, /\/carts\//);
+  const answer = await holdRequests(page, /\/carts\//);
   await add.click();
   await page.getByRole('button', { name: 'Side menu' }).tap();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
   await expect(page.locator('loader')).toBeVisible();
   await answer();
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
-  expect(cart(demo)).toHaveLength(2);
+  expect(cartContents(demo)).toHaveLength(2);
 });
 
 test.describe('for a guest without an area, in a shop with the delivery fee in the cart', () => {
@@ -383,9 +385,9 @@ test.describe('for a guest without an area, in a shop with the delivery fee in t
     const question = page.getByRole('dialog', { name: 'Where shall we bring it?' });
     const add = page.getByRole('button', { name: /^Add/ }).first();
     await add.click();
-    await expect.poll(() => cart(demo)).toHaveLength(1);
+    await expect.poll(() => cartContents(demo)).toHaveLength(1);
     await question.getByRole('button', { name: 'Close' }).click();
-    await expect.poll(() => cart(demo)).toEqual([]);
+    await expect.poll(() => cartContents(demo)).toEqual([]);
     await page.reload();
     await expect(add).toBeVisible();
     await page.waitForLoadState('networkidle');

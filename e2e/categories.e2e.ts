@@ -1,4 +1,4 @@
-import { expect, follow, test } from './shop.ts';
+import { expect, clickLink, test } from './shop.ts';
 
 test('categories open and close with taps and with “back”', async ({ page }) => {
   await page.goto('/categories');
@@ -52,7 +52,7 @@ test('a link to an unknown category opens the home screen', async ({ page }) => 
 
 test('a link to a department with a single category opens its products, and “back” leaves them', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/categories?level1=1100');
+  await clickLink(page, '/categories?level1=1100');
   await expect(page).toHaveURL(/\/categories\/1110\/products$/);
   await page.goBack();
   await expect(page).toHaveURL(/\/$/);

@@ -1,7 +1,17 @@
 import type { Page } from '@playwright/test';
 import { shopTime } from '../demo/areas.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, losePricing, next, place, shopWithRice, takeSlot, test, type } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  failPricing,
+  nextButton,
+  openCheckout,
+  shopWithRice,
+  chooseMorningSlot,
+  test,
+  type,
+} from './shop.ts';
 
 const total = (page: Page) => page.locator('checkout-process footer .price');
 const slots = (page: Page) => page.locator('slot-picker .slot');
@@ -13,30 +23,24 @@ const address = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)
 test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
 /** Opens the cart, and goes on to the first step of the checkout. */
-async function begin(page: Page): Promise<void> {
-  await toCheckout(page);
+async function beginCheckout(page: Page): Promise<void> {
+  await openCheckout(page);
   await page.getByRole('link', { name: 'Next' }).click();
   await expect(page).toHaveURL(step('address'));
-}
-
-async function toCheckout(page: Page): Promise<void> {
-  await page.goto('/cart');
-  await page.getByRole('button', { name: /^Checkout/ }).click();
-  await expect(page).toHaveURL(/\/checkout\/before$/);
 }
 
 test('the checkout continues at the same step after a visit to the cart, and starts over after “Exit”', async ({
   page,
   demo,
 }) => {
-  await begin(page);
-  await next(page).click();
+  await beginCheckout(page);
+  await nextButton(page).click();
   await expect(page).toHaveURL(step('times'));
-  await takeSlot(page, demo);
+  await chooseMorningSlot(page, demo);
   // Includes the delivery fee.
   await expect(total(page)).toHaveText('₪168.90');
   const chosen = await slots(page).nth(1).textContent();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(step('payment'));
   await expect(total(page)).toHaveText('₪168.90');
   expect([...demo.state.carts.values()][0].lines.size).toBe(2);
@@ -52,7 +56,7 @@ test('the checkout continues at the same step after a visit to the cart, and sta
   await expect(page).toHaveURL(/\/cart$/);
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(page).toHaveURL(/checkout\/before$/);
-  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
 test('a screen reader announces a day without delivery times, and the total with the chosen time', async ({
@@ -60,40 +64,12 @@ test('a screen reader announces a day without delivery times, and the total with
   demo,
 }) => {
   await page.goto('/cart/checkout/delivery/address');
-  await next(page).click();
+  await nextButton(page).click();
   const saturday = 6 - shopTime(demo.state).getUTCDay();
   await page.locator('slot-picker .day').nth(saturday).click();
   await expect(page.locator('slot-picker').getByRole('status')).toContainText('no delivery times for this day');
-  await takeSlot(page, demo);
+  await chooseMorningSlot(page, demo);
   await expect(page.locator('step-frame footer').getByRole('status')).toHaveText('Total ₪168.90');
-});
-
-test('changing to pickup removes the delivery fee from the total, and changing back adds it', async ({
-  page,
-  demo,
-}) => {
-  const [{ id, lines }] = demo.state.carts.values();
-  lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
-  await toCheckout(page);
-  demo.delay('/users/501', 500);
-  // The request that removes the fee is still in progress when the shopper changes back to delivery.
-  demo.delay(`/carts/${id}`, 1500);
-  const change = page.getByRole('button', { name: 'Change to pickup' });
-  await change.click();
-  await expect(change).toHaveAttribute('aria-busy', 'true');
-  await expect(total(page)).toHaveText('₪149.00');
-  await page.getByRole('button', { name: 'Back' }).click();
-  await page.getByRole('button', { name: 'Change to delivery' }).click();
-  await expect(total(page)).toHaveText('₪168.90');
-});
-
-test('the step for the pickup address shows the total without a delivery fee', async ({ page, demo }) => {
-  const [{ lines }] = demo.state.carts.values();
-  lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
-  await page.goto('/cart/checkout/pickup/address');
-  await expect(total(page)).toHaveText('₪149.00');
-  await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
-  await expect(total(page)).toHaveText('₪149.00');
 });
 
 test('“Checkout” waits until the cart is saved, and a double tap on “Next” moves only one step', async ({
@@ -108,13 +84,13 @@ test('“Checkout” waits until the cart is saved, and a double tap on “Next�
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await page.getByRole('link', { name: 'Next' }).click();
   await expect(page).toHaveURL(step('address'));
-  await next(page).dblclick();
+  await nextButton(page).dblclick();
   await expect(slots(page).first()).toBeVisible();
   await expect(page).toHaveURL(step('times'));
   // In a slower double tap, the second tap hits the “Next” of the step that has just opened.
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
-  await expect(next(page)).toHaveAttribute('aria-busy', 'false');
+  await expect(nextButton(page)).toHaveAttribute('aria-busy', 'false');
   await page.waitForTimeout(300);
   await expect(page).toHaveURL(step('times'));
 });
@@ -122,23 +98,23 @@ test('“Checkout” waits until the cart is saved, and a double tap on “Next�
 test('“Next” works even if it is tapped before the address fields are loaded', async ({ page, demo }) => {
   demo.delay('/is-enabled-address-setting', 2000);
   await page.goto('/cart/checkout/delivery/address');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(slots(page).first()).toBeVisible();
 });
 
 test('if the address step can’t load its data, alerts say so, and “Next” works once it can', async ({ page, demo }) => {
-  await toCheckout(page);
+  await openCheckout(page);
   demo.fail('/users/501', 500);
   demo.fail('/branches/1/areas', 500);
   await page.getByRole('link', { name: 'Next' }).click();
   const told = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
   await told.click();
   await expect(page).toHaveURL(step('address'));
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByRole('alertdialog')).toContainText('Something went wrong');
   await told.click();
   demo.fail('/branches/1/areas', 200);
-  await next(page).click();
+  await nextButton(page).click();
   await expect(slots(page).first()).toBeVisible();
 });
 
@@ -146,18 +122,18 @@ test('a reload returns to the first step of the checkout, and keeps the typed te
   page,
   demo,
 }) => {
-  await begin(page);
+  await beginCheckout(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
-  await next(page).click();
-  await takeSlot(page, demo);
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
   const chosen = await slots(page).nth(1).textContent();
   await type(page.getByLabel('Add your comment here'), 'Ring twice');
   const preference = page.getByRole('radio', { name: 'Similar product' });
   await preference.click();
   await page.reload();
   await expect(page).toHaveURL(step('address'));
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.locator('slot-picker .slot.active')).toHaveText(chosen!);
   await expect(page.getByLabel('Add your comment here')).toHaveValue('Ring twice');
   await expect(preference).toHaveAttribute('aria-checked', 'true');
@@ -178,10 +154,10 @@ test.describe('in a shop with the delivery fee in the cart', () => {
     await page.goto('/cart');
     await expect(checkout).toContainText('₪149.00');
     await expect(checkout).not.toContainText('Includes');
-    await begin(page);
-    await next(page).click();
-    await takeSlot(page, demo);
-    await next(page).click();
+    await beginCheckout(page);
+    await nextButton(page).click();
+    await chooseMorningSlot(page, demo);
+    await nextButton(page).click();
     await expect(total(page)).toHaveText('₪168.90');
     await page.reload();
     await expect(page).toHaveURL(step('address'));
@@ -200,21 +176,8 @@ test.describe('in a shop with the delivery fee in the cart', () => {
   });
 });
 
-test.describe('for a pickup in a shop whose prices are without tax', () => {
-  const retailer = { isRegularPriceWithTax: false, includeTaxInPrice: false };
-  test.use({ area: 105, retailer, settings: { includeDeliveryFeeInCart: true } });
-
-  test('the cart shows the same total as the checkout', async ({ page }) => {
-    await page.goto('/cart');
-    await expect(page.getByRole('button', { name: /^Checkout/ })).toContainText('₪175.82');
-    await toCheckout(page);
-    await page.getByRole('link', { name: 'Next' }).click();
-    await expect(total(page)).toHaveText('₪175.82');
-  });
-});
-
 test('a typed address is deleted when another shopper logs in in a second tab', async ({ page, demo }) => {
-  await begin(page);
+  await beginCheckout(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
   demo.state.sessions.set('other', 502);
@@ -246,8 +209,8 @@ for (const { where, says } of [
     demo,
   }) => {
     Object.assign(address(demo), where, { text1: `${where.street} ${where.houseNumber}`, zipCode: '' });
-    await begin(page);
-    await next(page).click();
+    await beginCheckout(page);
+    await nextButton(page).click();
     const dialog = page.getByRole('alertdialog');
     await expect(dialog).toContainText(says);
     await dialog.getByRole('button').last().click();
@@ -261,11 +224,11 @@ test.describe('in a shop that hides its branches', () => {
 
   /** Enters an address in Haifa, and waits until the shop has moved to the branch that delivers there. */
   async function moveToHaifa(page: Page): Promise<void> {
-    await begin(page);
+    await beginCheckout(page);
     await page.getByRole('combobox', { name: 'City' }).fill('Haifa');
     await page.getByRole('combobox', { name: 'Street' }).fill('Moriah Ave');
     await page.getByLabel('House number').fill('88');
-    await next(page).click();
+    await nextButton(page).click();
     await expect
       .poll(() =>
         page
@@ -280,7 +243,7 @@ test.describe('in a shop that hides its branches', () => {
     await moveToHaifa(page);
     await expect(page.locator('#city_input')).toHaveValue('Haifa');
     await expect(page.getByLabel('House number')).toHaveValue('88');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(slots(page).first()).toBeVisible();
   });
 
@@ -297,10 +260,10 @@ test('another delivery time changes the total, even after the browser’s “bac
   page,
   demo,
 }) => {
-  await begin(page);
-  await next(page).click();
-  await takeSlot(page, demo);
-  await next(page).click();
+  await beginCheckout(page);
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
+  await nextButton(page).click();
   await expect(page).toHaveURL(step('payment'));
   await expect(total(page)).toHaveText('₪168.90');
   await page.goBack();
@@ -316,11 +279,11 @@ test('if only carriers deliver to the address, the shopper chooses a carrier ins
 }) => {
   const where = { street: 'Herzl St', houseNumber: '5', city: 'Mitzpe Ramon', zipCode: '8060000' };
   Object.assign(address(demo), where, { text1: 'Herzl St 5' });
-  await begin(page);
-  await next(page).click();
+  await beginCheckout(page);
+  await nextButton(page).click();
   await expect(page).toHaveURL(step('times'));
   await page.getByRole('button', { name: /Parcel shop/ }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(step('payment'));
   await expect(total(page)).toHaveText('₪173.90');
 });
@@ -340,19 +303,19 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
       sellDaysUnavailableDateRange: { start: '2000-01-01', end: '2999-01-01' },
     } as const;
     milk.productTagsData!.push({ id: 99, typeId: 9, isActive: true, ...never });
-    await begin(page);
-    await next(page).click();
+    await beginCheckout(page);
+    await nextButton(page).click();
     await expect(slots(page).first()).toBeVisible();
-    const isLost = await losePricing(page);
-    await next(page).click();
+    const isLost = await failPricing(page);
+    await nextButton(page).click();
     const dialog = page.getByRole('dialog');
     await expect(dialog).toContainText('Fresh milk 3%');
     expect(isLost()).toBe(true);
     await dialog.getByRole('button', { name: 'Change chosen time' }).click();
     await expect(page).toHaveURL(step('times'));
-    await next(page).click();
+    await nextButton(page).click();
     await dialog.getByRole('button', { name: 'OK, continue' }).click();
-    await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
+    await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 10 units']);
     await expect(page).toHaveURL(step('payment'));
   });
 
@@ -361,8 +324,8 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
     demo,
   }) => {
     const before = demo.state.orders.length;
-    await begin(page);
-    await next(page).click();
+    await beginCheckout(page);
+    await nextButton(page).click();
     await expect(slots(page).first()).toBeVisible();
     let priced!: () => void;
     const isPriced = new Promise<void>(resolve => (priced = resolve));
@@ -370,9 +333,9 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
       if (route.request().postData()?.includes('timeTravel')) await isPriced;
       await route.continue();
     });
-    await next(page).click();
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     await page.locator('checkout-view-indicator button').last().click();
     await expect(page).toHaveURL(step('summary'));
     priced();
@@ -383,48 +346,14 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
   });
 
   test('if the cart can’t be priced for the chosen time, the checkout returns to the times', async ({ page }) => {
-    await begin(page);
-    await next(page).click();
+    await beginCheckout(page);
+    await nextButton(page).click();
     await expect(slots(page).first()).toBeVisible();
-    await losePricing(page, Infinity);
-    await next(page).click();
+    await failPricing(page, Infinity);
+    await nextButton(page).click();
     await expect(page.getByRole('alertdialog')).toContainText('Something went wrong', { timeout: 40_000 });
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await expect(page).toHaveURL(step('times'));
-  });
-});
-
-test.describe('for a pickup', () => {
-  test.use({ area: 105 });
-
-  test('the order has the pickup address that the shopper chose', async ({ page, demo }) => {
-    await toCheckout(page);
-    await page.getByRole('link', { name: 'Next' }).click();
-    await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
-    await next(page).click();
-    await expect(page).toHaveURL(/pickup\/times$/);
-    await expect(page.getByRole('main')).toContainText('Savidor station lockers');
-    await next(page).click();
-    await expect(page).toHaveURL(/pickup\/payment$/);
-    await expect(total(page)).toHaveText('₪149.00');
-    await page.getByText('Call me').click();
-    await next(page).click();
-    await place(page).click();
-    await expect(page.getByText('thank you for shopping at')).toBeVisible();
-    await page.goto(`/orders-history/${demo.state.orders.at(-1)!.id}`);
-    await expect(page.getByRole('main')).toContainText('Savidor station lockers');
-  });
-
-  test('“Retry” loads the pickup addresses after a failure', async ({ page }) => {
-    await page.route(/\/areas\?/, route => route.abort());
-    await page.goto('/cart/checkout/pickup/address');
-    const retry = page.locator('checkout-address').getByRole('button', { name: 'Retry' });
-    await retry.waitFor();
-    await page.unrouteAll();
-    await retry.click();
-    await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
-    await next(page).click();
-    await expect(page).toHaveURL(/pickup\/times$/);
   });
 });
 

@@ -1,29 +1,7 @@
 import type { Page } from '@playwright/test';
-import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, hold, shopWithRice, test, type } from './shop.ts';
-
-/** Opens the shop with the stored area Tel Aviv, and then the dialog for another area. Returns the dialog. */
-async function changeArea(page: Page) {
-  await page.addInitScript(() => {
-    localStorage['zentaroBranchId'] ??= '1';
-    localStorage['zentaroBranchAreaId'] ??= '101';
-    localStorage['zentaroArea'] ??= 'Tel Aviv';
-  });
-  await page.goto('/');
-  await page.getByRole('button', { name: 'Side menu' }).click();
-  await page.getByRole('button', { name: 'Change Area' }).click();
-  return page.locator('qv-dialog-container');
-}
-
-const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
-
-/** Accepts the area that was found. It belongs to another branch, so the page reloads. */
-async function goOn(page: Page): Promise<void> {
-  const reloaded = page.waitForEvent('load');
-  await page.getByRole('button', { name: 'Continue Shopping' }).click();
-  await reloaded;
-}
+import { continueInOtherBranch, openAreaDialog, stored } from './area-dialog.ts';
+import { expect, test } from './shop.ts';
 
 /** Creates a cart at the back end, and stores its id on the device. */
 async function fillCart(page: Page, { state }: Demo, products: Record<number, number>): Promise<void> {
@@ -39,12 +17,12 @@ test('choosing an area of another branch reloads the shop for that branch, and k
   demo,
 }) => {
   await fillCart(page, demo, { 1002: 2 });
-  const dialog = await changeArea(page);
+  const dialog = await openAreaDialog(page);
   await page.locator('#area').fill('nesh');
   await page.getByRole('option', { name: 'Nesher' }).click();
   await expect(dialog).toContainText('We serve your area: Nesher');
   await expect(dialog).toContainText('Green Basket Haifa');
-  await goOn(page);
+  await continueInOtherBranch(page);
   expect(await stored(page, 'zentaroBranchId')).toBe('2');
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   expect(await stored(page, 'zentaroTypedAreaText')).toBe('Nesher');
@@ -52,7 +30,7 @@ test('choosing an area of another branch reloads the shop for that branch, and k
 });
 
 test('a pickup point of the same branch can be chosen without a reload', async ({ page }) => {
-  const dialog = await changeArea(page);
+  const dialog = await openAreaDialog(page);
   await dialog.getByText('Or choose branch for pickup').click();
   await expect(dialog.getByRole('heading')).toHaveText('Pickup');
   await expect(dialog.locator('#choose-area-query-input')).toHaveCount(0);
@@ -64,7 +42,7 @@ test('a pickup point of the same branch can be chosen without a reload', async (
 
 test('if two pickup points are tapped one after the other, the last one is chosen', async ({ page, demo }) => {
   demo.delay('/frontend/1', 800);
-  const dialog = await changeArea(page);
+  const dialog = await openAreaDialog(page);
   await dialog.getByText('Or choose branch for pickup').click();
   const choose = (place: string) => dialog.getByRole('listitem').filter({ hasText: place }).getByRole('button');
   await choose('lockers').click();
@@ -79,7 +57,7 @@ test('for an area without delivery, the shopper can leave an email address or tr
   page,
   demo,
 }) => {
-  const dialog = await changeArea(page);
+  const dialog = await openAreaDialog(page);
   await page.locator('#area').fill('Atlantis');
   await dialog.getByRole('button', { name: 'Check' }).click();
   await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
@@ -104,7 +82,7 @@ test('for an area without delivery, the shopper can leave an email address or tr
 test('a part of an area’s name is enough: the only match is chosen, and several matches are listed', async ({
   page,
 }) => {
-  const dialog = await changeArea(page);
+  const dialog = await openAreaDialog(page);
   const check = dialog.getByRole('button', { name: 'Check' });
   await page.locator('#area').fill('kir');
   await check.click();
@@ -119,7 +97,7 @@ test('a part of an area’s name is enough: the only match is chosen, and severa
 
 test('if the request for the chosen area fails, the dialog says so, and the old area stays', async ({ page, demo }) => {
   demo.fail('/frontend/1', 500);
-  const dialog = await changeArea(page);
+  const dialog = await openAreaDialog(page);
   await page.locator('#area').fill('Haifa');
   await dialog.getByRole('button', { name: 'Check' }).click();
   await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
@@ -127,7 +105,7 @@ test('if the request for the chosen area fails, the dialog says so, and the old 
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('101');
   expect(await stored(page, 'zentaroTypedAreaText')).toBeNull();
   demo.fail('/frontend/1', 200);
-  await goOn(page);
+  await continueInOtherBranch(page);
   expect(await stored(page, 'zentaroBranchId')).toBe('2');
 });
 
@@ -135,7 +113,7 @@ test.describe('in a shop that finds the area by address', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
   test('an unknown address shows an error, and an ambiguous one a list of matches', async ({ page, demo }) => {
-    const dialog = await changeArea(page);
+    const dialog = await openAreaDialog(page);
     const field = page.locator('#area');
     await field.fill('zzz');
     const check = dialog.getByRole('button', { name: 'Check' });
@@ -167,7 +145,7 @@ test.describe('in a shop that finds the area by address', () => {
     page,
     demo,
   }) => {
-    const dialog = await changeArea(page);
+    const dialog = await openAreaDialog(page);
     demo.fail('/retailers/1/areas', 0);
     await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
     await page.getByRole('option').first().click();
@@ -179,7 +157,7 @@ test.describe('in a shop that finds the area by address', () => {
   });
 
   test('the late response to a search doesn’t replace the list of pickup points', async ({ page }) => {
-    const dialog = await changeArea(page);
+    const dialog = await openAreaDialog(page);
     const pickup = dialog.getByRole('heading', { name: 'Pickup', exact: true });
     await page.route(/retailers\/1\/areas\?/, async route => {
       await pickup.waitFor();
@@ -211,7 +189,7 @@ test.describe('in a shop with the advanced area dialog', () => {
     const named = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
     const [broom, ice, apples] = [named('Broom'), named('Ice cubes'), 1002];
     await fillCart(page, demo, { [broom]: 1, [ice]: 10, [apples]: 2 });
-    const dialog = await changeArea(page);
+    const dialog = await openAreaDialog(page);
     const first = dialog.first();
     await first.getByRole('tab', { name: 'Pickup' }).click();
     await expect(first.locator('#choose-area-query-input')).toBeVisible();
@@ -247,213 +225,5 @@ test.describe('in a shop with the advanced area dialog', () => {
         ]),
       );
     expect(demo.state.carts.get(7)!.lines.size).toBe(2);
-  });
-});
-
-test.describe('a visitor without an area', () => {
-  test.use({ area: null });
-
-  test('is asked for the area with each added product, until an area is chosen', async ({ page, demo }) => {
-    const ask = await hold(page, /choose-area-.*\.js/);
-    await page.goto('/categories/100/products');
-    const dialog = page.locator('qv-dialog-container');
-    const add = page.getByRole('button', { name: /^Add/ }).first();
-    await add.click();
-    await page.getByRole('button', { name: 'Increase the amount' }).click();
-    await ask();
-    await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
-    await dialog.getByRole('button', { name: 'Close' }).click();
-    await expect(dialog).toHaveCount(0);
-    await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBeNull();
-    await expect.poll(() => cart(demo)).toEqual([]);
-
-    await add.click();
-    await page.locator('#area').fill('Tel Aviv');
-    await dialog.getByRole('button', { name: 'Check' }).click();
-    await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
-    await expect(dialog).toHaveCount(0);
-    await expect.poll(() => cart(demo)).toHaveLength(1);
-    await expect(page.locator('#my-cart')).toContainText('1');
-  });
-
-  test('loses only the product just added when closing the area dialog, not those of another device', async ({
-    page,
-    demo,
-  }) => {
-    delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
-    await shopWithRice(page, demo);
-    await page.goto('/categories/100/products');
-    const dialog = page.locator('qv-dialog-container');
-    const closeQuestion = async () => {
-      await expect(page.locator('#area')).toBeVisible();
-      await dialog.getByRole('button', { name: 'Close' }).click();
-      await expect(dialog).toHaveCount(0);
-    };
-    await closeQuestion();
-    await page.getByRole('button', { name: /^Add/ }).first().click();
-    await expect.poll(() => cart(demo)).toHaveLength(2);
-    await closeQuestion();
-    await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
-  });
-
-  for (const [way, close] of [
-    ['its “Close” button', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
-    ['a tap outside', (page: Page) => page.mouse.click(200, 20)],
-  ] as const) {
-    test(`keeps the area that was found, and the added product, when closing the dialog with ${way}`, async ({
-      page,
-      demo,
-    }) => {
-      await page.goto('/categories/100/products');
-      await page.getByRole('button', { name: /^Add/ }).first().click();
-      await type(page.locator('#area'), 'Tel Aviv', 40);
-      const dialog = page.locator('qv-dialog-container');
-      await dialog.getByRole('button', { name: 'Check' }).click();
-      await expect(dialog).toContainText('We serve your area');
-      await close(page);
-      await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBe('101');
-      await expect.poll(() => cart(demo)).toHaveLength(1);
-      await expect(page.locator('#my-cart')).toContainText('1');
-    });
-  }
-
-  test.describe('with a mouse', () => {
-    test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
-
-    test('finds the area field focused, and it doesn’t move when its list opens', async ({ page }) => {
-      await page.emulateMedia({ reducedMotion: 'reduce' });
-      await page.goto('/');
-      await page.getByRole('button', { name: 'Choose your delivery area' }).click();
-      const field = page.getByRole('dialog').getByRole('combobox');
-      await expect(field).toBeFocused();
-      await expect(page.getByRole('option', { name: 'Haifa' })).toBeVisible();
-      const place = await field.boundingBox();
-      await field.dblclick();
-      await field.fill('hai');
-      await expect(page.getByRole('option')).toHaveCount(1);
-      expect(await field.boundingBox()).toEqual(place);
-      // The first Escape closes the list, the second one the dialog.
-      await field.press('Escape');
-      await expect(page.getByRole('option')).toHaveCount(0);
-      await expect(field).toHaveValue('hai');
-      await field.press('Escape');
-      await expect(field).toHaveCount(0);
-    });
-
-    test('finds the field focused when changing the area, and again after “Back” in the dialog', async ({ page }) => {
-      const dialog = await changeArea(page);
-      await expect(page.locator('#area')).toBeFocused();
-      await page.locator('#area').fill('Nesher');
-      await page.keyboard.press('Enter');
-      await expect(dialog).toContainText('We serve your area');
-      await dialog.getByRole('button', { name: 'Back' }).click();
-      await expect(page.locator('#area')).toBeFocused();
-    });
-  });
-
-  test('can choose the area on the home screen before adding a product, by any town in the area', async ({
-    page,
-    demo,
-  }) => {
-    demo.fail('/retailers/1', 500);
-    await page.goto('/');
-    await page.getByRole('button', { name: 'Choose your delivery area' }).click();
-    const dialog = page.locator('qv-dialog-container');
-    const retry = dialog.getByRole('button', { name: 'Retry' });
-    await expect(retry).toBeVisible();
-    demo.fail('/retailers/1', 200);
-    await retry.click();
-    await type(dialog.getByRole('combobox'), 'nesh');
-    await page.getByRole('option', { name: 'Nesher' }).click();
-    await dialog.getByRole('button', { name: 'Choose' }).click();
-    await goOn(page);
-    expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
-  });
-
-  test.describe('on a page that doesn’t ask for the area', () => {
-    const [closed, ...open] = createRetailer().branches;
-    test.use({
-      settings: { chooseAreaOnEnterSite: true, chooseAreaPopupDisabledUrls: '/specials' },
-      retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
-    });
-
-    test('sees the specials of the first open branch', async ({ page }) => {
-      await page.goto('/specials');
-      await expect(page.locator('qv-special-tile').first()).toBeVisible();
-      expect(await stored(page, 'zentaroBranchId')).toBe('2');
-    });
-  });
-
-  const retailers = [createRetailer(), createRetailer({}, { id: 2, branches: [] })];
-  for (const [shop, options] of [
-    ['a shop that asks for the area on entry', { settings: { chooseAreaOnEnterSite: true } }],
-    ['a shop of several retailers', { mobileData: { multiRetailers: { is: true, retailers } } }],
-  ] as const) {
-    test.describe(`in ${shop}`, () => {
-      test.use(options);
-
-      test('can’t close the area dialog without choosing, and isn’t asked again after a reload', async ({ page }) => {
-        await page.goto('/');
-        const dialog = page.locator('qv-dialog-container');
-        await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
-        await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0);
-        await page.mouse.click(200, 20);
-        await page.keyboard.press('Escape');
-        await page.locator('#area').fill('Haifa');
-        await dialog.getByRole('button', { name: 'Check' }).click();
-        await goOn(page);
-        expect(await stored(page, 'zentaroBranchId')).toBe('2');
-        await expect(dialog).toHaveCount(0);
-        await page.reload();
-        await expect(page.getByText('Next delivery')).toBeVisible();
-        await expect(dialog).toHaveCount(0);
-      });
-    });
-  }
-
-  test.describe('in a shop of several retailers, with a link to a branch', () => {
-    test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
-
-    test('isn’t asked for the area again after a reload', async ({ page }) => {
-      await page.goto('/?branchId=2');
-      const dialog = page.locator('qv-dialog-container');
-      await page.locator('#area').fill('Haifa');
-      await dialog.getByRole('button', { name: 'Check' }).click();
-      await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
-      await expect(dialog).toHaveCount(0);
-      await page.reload();
-      await expect(page.getByText('Next delivery')).toBeVisible();
-      await expect(dialog).toHaveCount(0);
-    });
-  });
-
-  test.describe('in a shop where the retailer is chosen in the advanced area dialog', () => {
-    test.use({
-      settings: { multiDomainsPicker: 2, advancedAreaAvailabilityEnabled: true },
-      mobileData: { multiRetailers: { is: true, retailers } },
-    });
-
-    test('can look for pickup and for delivery', async ({ page }) => {
-      await page.goto('/');
-      const dialog = page.locator('qv-dialog-container');
-      await dialog.getByRole('tab', { name: 'Pickup' }).click();
-      await expect(dialog.getByRole('button', { name: 'Choose' }).first()).toBeVisible();
-      await dialog.getByRole('tab', { name: 'Delivery' }).click();
-      await page.locator('#area').fill('Haifa');
-      await dialog.getByRole('button', { name: 'Check' }).click();
-      await expect(dialog).toContainText('Haifa');
-    });
-  });
-
-  test.describe('in a shop that asks for the area on entry', () => {
-    test.use({ settings: { chooseAreaOnEnterSite: true } });
-
-    test('is asked for the area before a link opens a screen that needs a branch', async ({ page }) => {
-      await page.goto('/categories/100/products');
-      await page.locator('#area').fill('Haifa');
-      await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();
-      await goOn(page);
-      await expect(page.getByRole('button', { name: /^Add/ }).first()).toBeVisible();
-    });
   });
 });

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
-import { cart, expect, follow, test } from './shop.ts';
+import { cartContents, expect, clickLink, test } from './shop.ts';
 
 const products = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
 /** Opens a category, and waits for the code that notices changes of the retailer's settings. */
-async function open(page: Page): Promise<void> {
+async function openCategory(page: Page): Promise<void> {
   const followers = page.waitForResponse(/\/companions-[^/]*\.js$/);
   await page.goto('/categories/100/products', { waitUntil: 'networkidle' });
   await expect(products(page)).toBeVisible();
@@ -17,11 +17,11 @@ test('if the retailer closes the shop, an open page says so, and shows the shop 
   demo,
 }) => {
   await page.clock.install();
-  await open(page);
+  await openCategory(page);
   const { retailer } = demo.state;
   retailer['status'] = 0;
   demo.fail('/products', 503);
-  await follow(page, '/categories/200/products');
+  await clickLink(page, '/categories/200/products');
   await expect(page.getByText('Something went wrong')).toBeVisible();
   await page.clock.fastForward('01:00');
   await expect(page.getByRole('alertdialog')).toContainText('The site is undergoing maintenance');
@@ -34,13 +34,13 @@ test('if the retailer closes the shop, an open page says so, and shows the shop 
 
 test('if the shopper’s branch no longer exists, the page reloads once, for another branch', async ({ page, demo }) => {
   await page.clock.install();
-  await open(page);
+  await openCategory(page);
   demo.state.retailer.branches.shift();
   let loads = 0;
   page.on('load', () => loads++);
   const isGone = (url: URL) => url.pathname.includes('/branches/1/');
   await page.route(isGone, route => route.fulfill({ status: 404, json: { error: 'Branch not found' } }));
-  await follow(page, '/categories/200/products');
+  await clickLink(page, '/categories/200/products');
   await expect(page.getByText('Something went wrong')).toBeVisible();
   await page.clock.fastForward('01:00');
   await expect(products(page)).toBeVisible();
@@ -78,7 +78,7 @@ test.describe('in a shop that asks for the area on entry', () => {
     await page.clock.install();
     await page.goto('/categories/200/products');
     await products(page).click();
-    await expect.poll(() => cart(demo)).toHaveLength(1);
+    await expect.poll(() => cartContents(demo)).toHaveLength(1);
     await expect(page.getByRole('dialog')).toHaveCount(0);
     own.isOnline = true;
     let isBack = false;

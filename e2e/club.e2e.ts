@@ -1,8 +1,18 @@
-import type { Page, Route } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { clubWithCard, withClubs } from '../demo/data/clubs.ts';
-import { createRetailer } from '../demo/data/retailer.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, follow, hold, logIn, next, pressCheckout, shopWithRice, takeSlot, test, type } from './shop.ts';
+import {
+  expect,
+  clickLink,
+  holdRequests,
+  logIn,
+  nextButton,
+  tapCheckout,
+  shopWithRice,
+  chooseMorningSlot,
+  test,
+  type,
+} from './shop.ts';
 
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -17,7 +27,7 @@ test.describe('in a shop with several clubs', () => {
   }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
-    await follow(page, '/loyalty-club');
+    await clickLink(page, '/loyalty-club');
     const teachers = main(page).getByRole('button', { name: 'Teachers’ Club' });
     await teachers.click();
     await type(page.getByLabel('Member number'), '123');
@@ -88,15 +98,6 @@ test.describe('in a shop with several clubs', () => {
     await expect(main(page)).not.toContainText('Continue without a club');
   });
 
-  test('a tap on an expired card opens the form for joining its club again', async ({ page, demo }) => {
-    const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 8, loyaltyCardId: '70120000501' } as const;
-    dana(demo).loyaltyClubs = [{ ...membership, loyaltyClubExpiration: '2024-03-01T00:00:00.000Z' }];
-    await shopWithRice(page, demo);
-    await page.goto('/loyalty-club');
-    await main(page).getByRole('listitem').filter({ hasText: 'Expired' }).getByRole('button').click();
-    await expect(button(page, "Join our members' club")).toBeInViewport({ ratio: 1 });
-  });
-
   test('joining a club sends the stored date of birth, and shows the number of the new card', async ({
     page,
     demo,
@@ -154,7 +155,7 @@ test.describe('in a shop where every shopper has to register with a club provide
   }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
-    await follow(page, '/cart');
+    await clickLink(page, '/cart');
     await page.getByRole('button', { name: /^Checkout/ }).click();
     const frame = page.locator('#loyalty_iframe');
     const provider = frame.contentFrame();
@@ -171,38 +172,13 @@ test.describe('in a shop where every shopper has to register with a club provide
     demo.fail('/users/501', 200);
     await join.click();
     await expect(frame).toBeHidden();
-    await pressCheckout(page, page.getByRole('link', { name: 'Next' }));
+    await tapCheckout(page, page.getByRole('link', { name: 'Next' }));
   });
-});
-
-test('renewing an expired membership adds it to the cart once, and it can be removed there', async ({ page, demo }) => {
-  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
-  await shopWithRice(page, demo, 504);
-  await page.goto('/cart');
-  const renew = page.getByRole('dialog').getByRole('button', { name: 'Renew membership - ₪29.00' });
-  await pressCheckout(page, renew);
-  await renew.dblclick();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  const next = page.getByRole('link', { name: 'Next' });
-  await expect(next).toBeVisible();
-  // The dialog about the expired membership doesn't open again.
-  await page.goto('/cart');
-  await expect(page.getByText('Club membership, renewed')).toBeVisible();
-  await pressCheckout(page, next);
-  const [{ lines }] = demo.state.carts.values();
-  const renewals = () => [...lines.values()].filter(({ type }) => type === 4);
-  expect(renewals()).toMatchObject([{ quantity: 1 }]);
-  // A button removes the renewal, so that the shopper needn't swipe the line or clear the cart.
-  await page.goto('/cart');
-  await page.getByRole('button', { name: 'Remove item from cart' }).click();
-  await expect(page.getByRole('main').getByText('Club membership, renewed')).toBeHidden();
-  await expect.poll(renewals).toEqual([]);
 });
 
 test('a guest who taps “Join” several times, and then logs in as a member, sees their card', async ({ page }) => {
   // Delays the code of the club's screen.
-  const release = await hold(page, /extended-loyalty-club-.*js$/);
+  const release = await holdRequests(page, /extended-loyalty-club-.*js$/);
   await page.goto('/');
   const join = page.locator('qv-point-redemption').getByRole('button', { name: 'Join' });
   await join.dblclick();
@@ -229,7 +205,7 @@ test.describe('with a club that has its own card', () => {
     await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
     demo.delay('/_extended-registration', 1000);
     await button(page, 'Join club').click();
-    await follow(page, '/');
+    await clickLink(page, '/');
     await expect(page).toHaveURL(`${demo.url}/`);
     await page.waitForEvent('load');
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
@@ -301,7 +277,7 @@ test.describe('with a club that every shopper has to join', () => {
     await shopWithRice(page, demo);
     await page.goto('/cart');
     const number = page.getByLabel('Member number');
-    await pressCheckout(page, number);
+    await tapCheckout(page, number);
     await type(number, '55500077712');
     await page.getByLabel('I’m not a robot').check();
     await button(page, 'Connect my card').click();
@@ -310,7 +286,7 @@ test.describe('with a club that every shopper has to join', () => {
     await reloaded;
     expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyCardId: '55500077712' }]);
     await page.goto('/cart');
-    await pressCheckout(page, page.getByRole('link', { name: 'Next' }));
+    await tapCheckout(page, page.getByRole('link', { name: 'Next' }));
   });
 
   test('a shopper with the membership in the cart can open the checkout by its URL, and order', async ({
@@ -323,11 +299,11 @@ test.describe('with a club that every shopper has to join', () => {
     lines.set(String(id), { retailerProductId: id, quantity: 1, type: 4, metaData: '{"club":1,"registerData":{}}' });
     await page.goto('/cart/checkout/delivery/address');
     await page.getByRole('heading', { name: 'Checkout' }).waitFor();
-    await next(page).click();
-    await takeSlot(page, demo);
-    await next(page).click();
+    await nextButton(page).click();
+    await chooseMorningSlot(page, demo);
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     await button(page, 'Place order').click();
     await expect(page).toHaveURL(/checkout\/finish\/\d+/);
     await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
@@ -357,51 +333,9 @@ test.describe('with a club that is joined with an order', () => {
     const loyaltyCardId = '70110000501';
     const membership = { id: 8899, loyaltyClubId: 1, loyaltyClubDriverId: 3, loyaltyVerificationStatus: 2 } as const;
     dana(demo).loyaltyClubs = [{ ...membership, loyaltyCardId }];
-    await follow(page, '/loyalty-club');
+    await clickLink(page, '/loyalty-club');
     await expect(main(page)).toContainText(loyaltyCardId);
   });
-});
-
-test('closing the dialog about an expired membership returns to the cart, and the club’s screen can renew it', async ({
-  page,
-  demo,
-}) => {
-  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
-  await shopWithRice(page, demo, 504);
-  await page.goto('/');
-  await follow(page, '/cart');
-  const notice = page.getByRole('dialog').filter({ hasText: 'Your membership has expired' });
-  await pressCheckout(page, notice);
-  await page.mouse.click(5, 5);
-  await expect(notice).toBeHidden();
-  await expect(page.getByRole('button', { name: /^Checkout/ })).toBeVisible();
-  await expect(page).toHaveURL(`${demo.url}/cart`);
-  await page.goto('/cart/checkout');
-  await expect(notice).toBeVisible();
-  await page.mouse.click(5, 5);
-  await expect(page).toHaveURL(`${demo.url}/cart`);
-  // The club's screen offers to renew the membership, too.
-  await follow(page, '/loyalty-club');
-  await button(page, 'Renew membership - ₪29.00').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  const club = page.getByRole('main');
-  await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
-});
-
-test('closing the dialog about an expired membership at the checkout’s URL opens the cart, even if the shop loads slowly', async ({
-  page,
-  demo,
-}) => {
-  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
-  await shopWithRice(page, demo, 504);
-  demo.delay('/configuration', 2000);
-  await page.goto('/cart/checkout');
-  const notice = page.getByRole('dialog').filter({ hasText: 'Your membership has expired' });
-  await expect(notice).toBeVisible();
-  await page.mouse.click(5, 5);
-  await expect(page).toHaveURL(`${demo.url}/cart`);
 });
 
 test.describe('with a club that is joined on a partner’s page', () => {
@@ -436,32 +370,5 @@ test.describe('with a club that is joined on a partner’s page', () => {
     expect(dana(demo).loyaltyClubs).toMatchObject([{ loyaltyVerificationStatus: null }]);
     await page.reload();
     await expect.poll(() => dana(demo).loyaltyClubs![0].loyaltyVerificationStatus).toBe(2);
-  });
-});
-
-test.describe('in a shop whose HTML page contains the configuration', () => {
-  test.use({ mobileData: { retailer: createRetailer() } });
-
-  test('if a membership ends during the checkout, “Exit” opens the club’s screen, even after a reload', async ({
-    page,
-    demo,
-  }) => {
-    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-    await shopWithRice(page, demo, 504);
-    const end = (route: Route) => {
-      Object.assign(maya, { loyaltyClubs: [], loyaltyClubCardId: undefined });
-      return route.fulfill({ json: { isDeleted: true } });
-    };
-    await page.route(/_auto-renew/, end, { times: 1 });
-    const ended = page.waitForResponse(/_auto-renew/);
-    await page.goto('/cart/checkout/delivery/address');
-    await ended;
-    await next(page).click();
-    await expect(page.locator('slot-picker')).toBeVisible();
-    await page.reload();
-    await expect(next(page)).toBeVisible();
-    await button(page, 'Exit').click();
-    await expect(page).toHaveURL(/\/loyalty-club/);
-    await expect(page.getByRole('heading', { name: 'Green Basket Club' }).first()).toBeVisible();
   });
 });

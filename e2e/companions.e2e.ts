@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
-import { inShell } from './phone.ts';
+import { fakeShell } from './phone.ts';
 import { expect, test } from './shop.ts';
 
 /** Adds settings to `window.qv`, as the start page of a shop does. */
-const setPage = (page: Page, settings: object) =>
+const setPageSettings = (page: Page, settings: object) =>
   page.addInitScript(value => {
     const shop = window as unknown as { qv?: object };
     shop.qv = Object.assign(shop.qv ?? {}, value);
@@ -49,7 +49,7 @@ test('a browser that allows push messages registers for them, and a message open
 }) => {
   test.skip(inApp, 'The phone has messages of its own');
   const push = { scripts: ['/push.js'], apiKey: 'key', senderId: '123', serviceWorker: '/push-worker.js' };
-  await setPage(page, { push });
+  await setPageSettings(page, { push });
   const token = page.waitForRequest(/apptokens/);
   await page.goto('/');
   expect((await token).postDataJSON()).toEqual({ serviceId: 3, service: 'FCM', appToken: 'key 123 /' });
@@ -67,11 +67,11 @@ test.describe('in the phone app', () => {
   test('install attribution, app rating and screen recorder start with their ids from the settings', async ({
     page,
   }) => {
-    await setPage(page, { screenRecorder: '/recorder/' });
+    await setPageSettings(page, { screenRecorder: '/recorder/' });
     await page.route('**/recorder/123.js?sv=6', route =>
       route.fulfill({ contentType: 'text/javascript', body: 'calls.push("recorder")' }),
     );
-    const calls = await inShell(page, 'ios');
+    const calls = await fakeShell(page, 'ios');
     await page.goto('/');
     await expect.poll(calls).toContain('recorder');
     await expect.poll(calls).toContain('splash');

@@ -1,4 +1,4 @@
-import { FULL, cart, expect, test } from './shop.ts';
+import { FULL, cartContents, expect, test } from './shop.ts';
 
 const BLOCKED = `for (const name of ['localStorage', 'sessionStorage'])
   Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('no', 'SecurityError'); } });`;
@@ -32,7 +32,7 @@ test('a product reaches the server’s cart even if a Wi-Fi login page answers t
   await tile.locator('.actions button').click();
   await refused;
   demo.fail('/carts', 200);
-  await expect.poll(() => cart(demo)).toHaveLength(1);
+  await expect.poll(() => cartContents(demo)).toHaveLength(1);
   await page.goto('/cart');
   await expect(page.locator('cart-line')).toHaveCount(1);
 });

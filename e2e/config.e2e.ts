@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { cart, expect, follow, logIn, test } from './shop.ts';
+import { cartContents, expect, clickLink, logIn, test } from './shop.ts';
 
 test('if the configuration can’t be loaded, the page says why, and tries again later or after “Retry”', async ({
   page,
@@ -81,14 +81,14 @@ test.describe('a link with an expired login', () => {
       const saved = page.waitForResponse(/\/carts/);
       await product(page).click();
       await saved;
-      const before = cart(demo);
+      const before = cartContents(demo);
       const own = await (await page.waitForFunction(() => localStorage['serverCartId'])).jsonValue();
       await page.goto(address);
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
       await expect(page).toHaveURL(address.split('?')[0]);
       await page.waitForLoadState('networkidle');
       expect(before).toHaveLength(1);
-      expect(cart(demo, Number(own))).toEqual(before);
+      expect(cartContents(demo, Number(own))).toEqual(before);
       expect(await page.evaluate(() => localStorage['serverCartId'])).toBe(own);
     });
   }
@@ -128,7 +128,7 @@ test('after a release, an open page loads the new version when the shopper opens
   };
   await page.route(released, replace, { times: 1 });
   const opened = page.waitForRequest(request => request.isNavigationRequest() && request.url() === released);
-  await follow(page, '/about');
+  await clickLink(page, '/about');
   await opened;
   await expect(page).toHaveTitle(/About/i);
   await expect(page.getByText('No Internet connection')).toHaveCount(0);

@@ -1,4 +1,14 @@
-import { cart, expect, hold, next, requests, shopWithRice, test, toPayment, type } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  holdRequests,
+  nextButton,
+  collectQueries,
+  shopWithRice,
+  test,
+  openPaymentStep,
+  type,
+} from './shop.ts';
 
 test('a clipped coupon says how many products are missing, and applies once they are in the cart', async ({
   page,
@@ -21,7 +31,7 @@ test('a clipped coupon says how many products are missing, and applies once they
   await expect(tiles.filter({ hasText: 'Clipped' })).toHaveCount(1);
 
   // By now, the list has been reloaded for the changed cart. Only the filter may request it again.
-  const asked = requests(page, /\/coupons$/);
+  const asked = collectQueries(page, /\/coupons$/);
   await page.getByRole('button', { name: 'Filters' }).click();
   await dialog.getByRole('button', { name: /Clipped, items not added \(1\)/ }).click();
   await dialog.getByRole('button', { name: 'Show results' }).click();
@@ -40,7 +50,7 @@ test('a clipped coupon says how many products are missing, and applies once they
   await expect(dialog).not.toContainText('to use the coupon');
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect(line).not.toContainText('more products');
-  await expect.poll(() => cart(demo)).toContain('Pasta night 1 units');
+  await expect.poll(() => cartContents(demo)).toContain('Pasta night 1 units');
 });
 
 test('coupons can be searched, and added by their code', async ({ page, demo }) => {
@@ -79,7 +89,7 @@ test('coupons can be searched, and added by their code', async ({ page, demo }) 
   // The coupon's dialog opens at once, because its products are missing.
   await expect(page.getByRole('dialog')).toContainText('Coffee break');
   await expect(page.getByRole('dialog')).toContainText('Add 1 more to use the coupon');
-  await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
+  await expect.poll(() => cartContents(demo)).toContain('Coffee break 1 units');
 });
 
 for (const path of ['/cart', '/coupons']) {
@@ -90,12 +100,12 @@ for (const path of ['/cart', '/coupons']) {
     await shopWithRice(page, demo);
     await page.goto(path);
     const field = page.locator('[name=coupon], [name=code]');
-    const answer = await hold(page, /isCoupon/);
+    const answer = await holdRequests(page, /isCoupon/);
     await type(field, 'COFFEE25');
     await field.press('Enter');
     await type(field, 'SUMMER');
     await answer();
-    await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
+    await expect.poll(() => cartContents(demo)).toContain('Coffee break 1 units');
     await expect(field).toHaveValue('SUMMER');
   });
 }
@@ -118,7 +128,7 @@ test('“Checkout” first adds a coupon code that was typed but not sent', asyn
   await type(code, 'COFFEE25');
   await checkout.click();
   await expect(page).toHaveURL(/\/cart\/checkout/);
-  expect(cart(demo)).toContain('Coffee break 1 units');
+  expect(cartContents(demo)).toContain('Coffee break 1 units');
 });
 
 test('“Update order” first adds a coupon code that was typed but not sent, and asks to check the new total', async ({
@@ -140,7 +150,7 @@ test('“Update order” first adds a coupon code that was typed but not sent, a
   const update = page.getByRole('button', { name: /^Update order/i });
   await update.click();
   await expect(message).toContainText('Please check the new total');
-  expect([order.totalAmount, cart(demo)]).toEqual([before, expect.arrayContaining(['Coffee break 1 units'])]);
+  expect([order.totalAmount, cartContents(demo)]).toEqual([before, expect.arrayContaining(['Coffee break 1 units'])]);
   await message.getByRole('button').click();
   await update.click();
   await expect(page.getByRole('main')).toContainText('has been updated');
@@ -193,12 +203,12 @@ test('on the last step of the checkout, a coupon whose products are missing open
   demo,
 }) => {
   const { carts, coupons } = demo.state;
-  await toPayment(page, demo, 504);
+  await openPaymentStep(page, demo, 504);
   const retailerProductId = coupons[0].coupon!.id;
   [...carts.values()][0].lines.set(String(retailerProductId), { retailerProductId, quantity: 1, type: 3 });
   await page.getByRole('radio', { name: 'Call me' }).click();
   const sent = page.waitForResponse(answer => !!answer.request().postData()?.includes(String(retailerProductId)));
-  await next(page).click();
+  await nextButton(page).click();
   await sent;
   // Gives a dialog time to open.
   await page.waitForTimeout(1000);

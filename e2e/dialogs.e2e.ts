@@ -1,5 +1,5 @@
 import { Page } from '@playwright/test';
-import { expect, follow, test } from './shop.ts';
+import { expect, clickLink, test } from './shop.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => decodeURIComponent(new URL(page.url()).search);
@@ -29,13 +29,13 @@ test('“back” closes a dialog, “forward” opens it again, and its close bu
   page,
 }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=1001,12');
+  await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
   await page.goBack();
   await expect(dialog(page)).toHaveCount(0);
   await page.goForward();
   await expect(dialog(page)).toContainText('12');
-  await follow(page, '/specials?externalCart=1001,13');
+  await clickLink(page, '/specials?externalCart=1001,13');
   await expect.poll(() => query(page)).toBe('?externalCart=1001,13');
   await page.reload();
   await expect(dialog(page)).toContainText('13');
@@ -51,7 +51,7 @@ test('a tap outside a dialog removes it from the URL, and the same link opens it
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/specials');
   for (let time = 0; time < 2; time++) {
-    await follow(page, '/specials?externalCart=1001,12');
+    await clickLink(page, '/specials?externalCart=1001,12');
     await expect(dialog(page)).toBeVisible();
     await page.mouse.click(40, 400);
     await expect(dialog(page)).toHaveCount(0);
@@ -79,7 +79,7 @@ test('while a field of a dialog has the focus, a tap outside only closes the pho
 
 test('an invalid id of a dialog is removed from the URL, and “back” still works', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/specials?product=none');
+  await clickLink(page, '/specials?product=none');
   await expect(page).toHaveURL(/\/specials$/);
   await expect(dialog(page)).toHaveCount(0);
   await page.goBack();
@@ -88,9 +88,9 @@ test('an invalid id of a dialog is removed from the URL, and “back” still wo
 
 test('moving on to another screen closes the dialog', async ({ page }) => {
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=1001,12');
+  await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
-  await follow(page, '/cart');
+  await clickLink(page, '/cart');
   await expect(dialog(page)).toHaveCount(0);
   expect(page.url()).toMatch(/\/cart$/);
 });
@@ -105,7 +105,7 @@ test('links on the screen below a dialog don’t contain the dialog’s URL para
 test('“back” first closes an alert above a dialog, then the dialog', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/specials');
-  await follow(page, '/specials?externalCart=1001,12');
+  await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
   fail();
   await expect(page.getByRole('alertdialog')).toBeVisible();
@@ -120,7 +120,7 @@ test('“back” first closes an alert above a dialog, then the dialog', async (
 test('“back” closes an alert, and keeps the screen open', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/');
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveTitle(/^Specials/);
   fail();
   await expect(page.getByRole('alertdialog')).toBeVisible();
@@ -163,7 +163,7 @@ test('the phone’s “back” closes a dialog or the search’s suggestions, ev
 test('Tab stays inside an open dialog, and closing the dialog restores the focus', async ({ page }) => {
   await page.goto('/specials');
   await page.getByRole('heading', { level: 1 }).click();
-  await follow(page, '/specials?externalCart=999,1');
+  await clickLink(page, '/specials?externalCart=999,1');
   await expect(page.getByRole('dialog').getByLabel('Close')).toBeFocused();
   await expect(dialog(page)).toHaveAccessibleName('Cart');
   await page.keyboard.press('Shift+Tab');

@@ -2,15 +2,25 @@ import { shopTime } from '../demo/areas.ts';
 import {
   RICE,
   changeTimeSlot,
-  confirm,
+  confirmButton,
   dialog,
   editedIds,
   openOrder,
-  pick,
-  toLaunch,
-  toSlots,
+  chooseHours,
+  openEditDialog,
+  openSlotsOfOrder,
 } from './placed-order.ts';
-import { cart, expect, follow, hold, logIn, loseCode, losePricing, shopWithRice, test } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  clickLink,
+  holdRequests,
+  logIn,
+  blockScript,
+  failPricing,
+  shopWithRice,
+  test,
+} from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -19,7 +29,7 @@ test('if the code for editing an order can’t be loaded, an alert says so, and 
   demo,
   inApp,
 }) => {
-  await loseCode(page, inApp, /\/edit-entry-[^/]*\.js$/);
+  await blockScript(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Update order' }).click();
@@ -32,10 +42,10 @@ test('if the code for editing an order can’t be loaded, an alert says so, and 
 });
 
 test('if the code for updating an order can’t be loaded, an alert says so', async ({ page, demo, inApp }) => {
-  await loseCode(page, inApp, /\/update-from-cart-[^/]*\.js$/);
-  await toSlots(page, demo);
-  await pick(page, '18:00 - 20:00');
-  await confirm(page).click();
+  await blockScript(page, inApp, /\/update-from-cart-[^/]*\.js$/);
+  await openSlotsOfOrder(page, demo);
+  await chooseHours(page, '18:00 - 20:00');
+  await confirmButton(page).click();
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
@@ -62,7 +72,7 @@ test('a placed order can be updated in the cart, which then gets the shopper’s
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   // One tap is enough, although the first request that prices the cart for the order's slot fails.
-  const isLost = await losePricing(page);
+  const isLost = await failPricing(page);
   await page.getByRole('button', { name: 'Update Order' }).click();
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
   expect(isLost()).toBe(true);
@@ -77,9 +87,9 @@ test('a placed order can be updated in the cart, which then gets the shopper’s
 
 test('if the order being edited can no longer be changed, its products leave the cart', async ({ page, demo }) => {
   const order = openOrder(demo);
-  await (await toLaunch(page, demo, { withRice: true })).click();
+  await (await openEditDialog(page, demo, { withRice: true })).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
-  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount! + 1);
+  await expect.poll(() => cartContents(demo)).toHaveLength(order.itemsCount! + 1);
   order.isCustomerEditBlocked = true;
   await page.reload();
   const note = page.getByRole('alertdialog');
@@ -87,7 +97,7 @@ test('if the order being edited can no longer be changed, its products leave the
   await expect(note).toContainText('Your order can no longer be changed');
   await note.getByRole('button', { name: 'OK' }).click();
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
-  expect(cart(demo)).toEqual([RICE]);
+  expect(cartContents(demo)).toEqual([RICE]);
 });
 
 test('cancelling the order being edited leaves only the shopper’s own products in the cart', async ({ page, demo }) => {
@@ -103,7 +113,7 @@ test('cancelling the order being edited leaves only the shopper’s own products
   await dialog(page).getByRole('button', { name: 'Cancel order' }).click();
   await expect(dialog(page)).toContainText('Your order was cancelled');
   await dialog(page).getByRole('button', { name: 'Close' }).click();
-  await expect.poll(() => [...editedIds(demo), ...cart(demo)]).toEqual([RICE]);
+  await expect.poll(() => [...editedIds(demo), ...cartContents(demo)]).toEqual([RICE]);
   await page.getByRole('link', { name: /cart/i }).first().click();
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
@@ -162,14 +172,14 @@ test('a shopper who begins to edit another order during an edit is warned that t
   const order = openOrder(demo);
   const other = { ...structuredClone(order), id: order.id + 1 };
   const isLost = dialog(page).getByText('will be cleared');
-  await (await toLaunch(page, demo)).click();
-  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
+  await (await openEditDialog(page, demo)).click();
+  await expect.poll(() => cartContents(demo)).toHaveLength(order.itemsCount!);
   demo.state.orders.push(other);
   for (const [{ id }, times] of [
     [other, 1],
     [order, 0],
   ] as const) {
-    await follow(page, `/orders-history/${id}`);
+    await clickLink(page, `/orders-history/${id}`);
     await page.getByRole('button', { name: 'Edit order' }).click();
     await dialog(page).getByRole('button', { name: 'Update order items' }).waitFor();
     await expect(isLost).toHaveCount(times);
@@ -184,8 +194,8 @@ test('editing an order with wine on a device that doesn’t know the shopper’s
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   const milk = openOrder(demo).lines!.find(({ name }) => name === 'Fresh milk 3%')!;
   Object.assign(milk, { product: wine, productId: wine.productId, name: 'Chardonnay' });
-  await (await toLaunch(page, demo)).click();
-  await expect.poll(() => cart(demo).join()).toContain('Chardonnay');
+  await (await openEditDialog(page, demo)).click();
+  await expect.poll(() => cartContents(demo).join()).toContain('Chardonnay');
   await page.getByRole('button', { name: 'I am over' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
@@ -195,12 +205,12 @@ test('an order can be edited right after its slots were closed, even if the cart
   page,
   demo,
 }) => {
-  const { order } = await toSlots(page, demo);
-  const readCart = await hold(page, /\/carts\b/);
+  const { order } = await openSlotsOfOrder(page, demo);
+  const readCart = await holdRequests(page, /\/carts\b/);
   await page.reload();
   await dialog(page).getByRole('button', { name: 'Close' }).click();
   await expect(dialog(page)).toHaveCount(0);
-  await follow(page, `/orders-history/${order.id}`);
+  await clickLink(page, `/orders-history/${order.id}`);
   await page.getByRole('button', { name: 'Edit order' }).click();
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   await readCart();
@@ -213,7 +223,7 @@ test('if no cart can be created for an edit, an alert says so, and the next tap 
   page,
   demo,
 }) => {
-  const launch = await toLaunch(page, demo);
+  const launch = await openEditDialog(page, demo);
   demo.fail('/carts', 503);
   await launch.click();
   await expect(page.getByRole('alertdialog')).toContainText('Something went wrong');
@@ -225,7 +235,7 @@ test('if no cart can be created for an edit, an alert says so, and the next tap 
 });
 
 test('an edit continues if the requests that begin and cancel it get no response', async ({ page, demo }) => {
-  const launch = await toLaunch(page, demo);
+  const launch = await openEditDialog(page, demo);
   await page.route(/\/reopen\//, route => route.fetch().then(() => route.abort()));
   await page.route(/\/cancelEdit\//, route => route.abort());
   await launch.click();
@@ -246,9 +256,9 @@ test.describe('in a shop that asks for the card again when an order is changed',
     Object.assign(openOrder(demo), { paymentData });
     const card = { id: 31, lastFourDigits: '4242', isActive: true };
     demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [card];
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     const asked = page.locator('qv-update-cvv-confirm-dialog');
     const price = await asked.locator('.price').innerText();
     await asked.getByRole('button', { name: 'Back to cart' }).click();

@@ -1,4 +1,4 @@
-import { expect, hold, requests, shopWithRice, test } from './shop.ts';
+import { expect, holdRequests, collectQueries, shopWithRice, test } from './shop.ts';
 
 const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
 test.use({ settings: { mobileExpressDelivery } });
@@ -48,7 +48,7 @@ for (const isTakenBack of [false, true]) {
     await page.addInitScript(() => {
       Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
     });
-    const readCart = await hold(page, /\/carts\//);
+    const readCart = await holdRequests(page, /\/carts\//);
     await page.goto('/');
     const express = page.getByRole('button', { name: 'Express delivery' });
     await express.click();
@@ -73,7 +73,7 @@ test.describe('while express delivery is offered', () => {
     );
     await page.goto('/?branchId=1');
     await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
-    const told = requests(page, /delivery-line/);
+    const told = collectQueries(page, /delivery-line/);
     const express = page.getByRole('button', { name: 'Express delivery' });
     await express.click();
     await expect(express).toHaveAttribute('aria-pressed', 'true');

@@ -1,4 +1,4 @@
-import { cart, expect, test } from './shop.ts';
+import { cartContents, expect, test } from './shop.ts';
 
 test('products from another site’s link can be added singly or all at once, but not twice', async ({ page, demo }) => {
   const code = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.localBarcode;
@@ -9,7 +9,7 @@ test('products from another site’s link can be added singly or all at once, bu
   await expect(dialog.getByRole('heading', { name: '<b>Soups</b>' })).toBeVisible();
   await expect(dialog).toContainText('could not identify 1 more product');
   await dialog.getByRole('button', { name: 'Add 4', exact: true }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Bananas 4 Unit']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Bananas 4 Unit']);
   await dialog.getByRole('button', { name: 'Finish & go to cart' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await page.goBack();
@@ -17,18 +17,18 @@ test('products from another site’s link can be added singly or all at once, bu
   await dialog.getByRole('button', { name: 'Add 4 items to cart' }).dblclick();
   await expect(page).toHaveURL(/\/cart$/);
   const all = ['Bananas 4 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];
-  await expect.poll(() => cart(demo).sort()).toEqual(all);
+  await expect.poll(() => cartContents(demo).sort()).toEqual(all);
   await page.goBack();
   await dialog.getByRole('button', { name: 'Add 4 items to cart' }).click();
   await expect(page).toHaveURL(/\/cart$/);
-  expect(cart(demo).sort()).toEqual(all);
+  expect(cartContents(demo).sort()).toEqual(all);
 });
 
 test('wine added from a link opens the cart after the shopper has confirmed their age', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   await page.goto(`/?externalCart=${wine.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Chardonnay 2 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Chardonnay 2 units']);
   // Waits longer than the dialog does before it opens the cart.
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'I am over' }).click();
@@ -63,5 +63,5 @@ test('if the cart fails to open, the next try opens it and adds no product twice
   await add.click();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(page.locator('cart-line')).toHaveText([/Pink Lady apples/]);
-  expect(cart(demo)).toEqual(['Pink Lady apples 2 Unit']);
+  expect(cartContents(demo)).toEqual(['Pink Lady apples 2 Unit']);
 });

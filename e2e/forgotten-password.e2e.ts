@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
-import { expect, follow, test, type } from './shop.ts';
+import { expect, clickLink, test, type } from './shop.ts';
 
-const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
+const loginDialog = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
 
 test('the link in the e-mail lets a shopper set a new password, and logs them in', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
-  await login(page).getByLabel('Email').fill('dana@greenbasket.example');
-  await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+  await loginDialog(page).getByLabel('Email').fill('dana@greenbasket.example');
+  await loginDialog(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
   await expect(page.getByLabel('Email')).toHaveValue('dana@greenbasket.example');
   await page.getByLabel('I’m not a robot').check();
   demo.fail('/_forgottenPassword', 503);
@@ -33,15 +33,15 @@ test('after an invalid reset link, a new code sets the password, even if the res
   page,
   demo,
 }) => {
-  const choose = async () => {
+  const submitNewPassword = async () => {
     await page.getByLabel('Password', { exact: true }).fill('apples77');
     await page.getByLabel('Confirm Password').fill('apples77');
     await page.getByRole('button', { name: 'Reset password' }).click();
   };
-  const read = () => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const closeAlert = () => page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await page.goto('/?resetPasswordCode=1&email=dana@greenbasket.example');
-  await choose();
-  await read();
+  await submitNewPassword();
+  await closeAlert();
   // The form stays open, because the back end may have refused the password, not the code.
   await expect(page.getByLabel('Password', { exact: true })).toHaveValue('apples77');
   await page.getByRole('button', { name: 'Send again' }).click();
@@ -61,8 +61,8 @@ test('after an invalid reset link, a new code sets the password, even if the res
     },
     { times: 1 },
   );
-  await choose();
-  await read();
+  await submitNewPassword();
+  await closeAlert();
   await page.getByRole('button', { name: 'Reset password' }).click();
   await expect(page).toHaveURL(`${demo.url}/`);
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
@@ -75,11 +75,11 @@ for (const start of ['/specials', '/'])
   }) => {
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials/);
-    await follow(page, start);
+    await clickLink(page, start);
     await expect(page).toHaveURL(start);
-    await follow(page, `${start}?loginOrRegister=1`);
-    await login(page).getByLabel('Email').fill('dana@greenbasket.example');
-    await login(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
+    await clickLink(page, `${start}?loginOrRegister=1`);
+    await loginDialog(page).getByLabel('Email').fill('dana@greenbasket.example');
+    await loginDialog(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
     await page.getByLabel('I’m not a robot').check();
     await page.getByRole('button', { name: 'Reset password' }).click();
     await page.getByRole('button', { name: 'OK' }).click();
@@ -90,5 +90,5 @@ for (const start of ['/specials', '/'])
     await expect(page).toHaveURL(`${demo.url}/`);
     await page.goBack({ waitUntil: 'commit' });
     await expect(page).toHaveURL(`${demo.url}/specials`);
-    await expect(login(page)).toHaveCount(0);
+    await expect(loginDialog(page)).toHaveCount(0);
   });

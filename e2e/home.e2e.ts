@@ -1,6 +1,6 @@
 import { Page, Route } from '@playwright/test';
 import { homeComponents, homeVideo } from '../demo/data/home.ts';
-import { expect, logIn, requests, test } from './shop.ts';
+import { expect, logIn, collectQueries, test } from './shop.ts';
 
 const block = (page: Page, title: string) =>
   page.locator('home-block').filter({ has: page.getByRole('heading', { name: title, exact: true }) });
@@ -10,7 +10,7 @@ const COMPONENTS = /home-page-components\?/;
  * Serves these components instead of the sample retailer's. Returns a list that collects the `from` parameter of each
  * request.
  */
-async function withComponents(page: Page, components: object[]): Promise<string[]> {
+async function serveComponents(page: Page, components: object[]): Promise<string[]> {
   const asked: string[] = [];
   await page.route(COMPONENTS, route => {
     const from = Number(new URL(route.request().url()).searchParams.get('from'));
@@ -123,7 +123,7 @@ test('in a strip, the arrow keys move from tile to tile, and pressing Tab twice 
 
 test('home components without products are hidden, and the next ones load without scrolling', async ({ page }) => {
   const nothing = (id: number) => ({ id, typeId: 2, names: { 2: { title: `None ${id}` } }, productIds: [] });
-  const asked = await withComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
+  const asked = await serveComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
   await page.goto('/');
   await expect(block(page, 'Fresh from the field').locator('qv-product-tile').first()).toBeVisible();
   await expect(page.getByText('None 1')).toBeHidden();
@@ -132,7 +132,7 @@ test('home components without products are hidden, and the next ones load withou
 
 test('home pictures without a target aren’t links', async ({ page }) => {
   const picture = (name: string) => ({ names: { 2: { name, imageResourceUrl: '/pictures/scenes/fresh.jpg' } } });
-  await withComponents(page, [
+  await serveComponents(page, [
     { id: 1, typeId: 7, items: [picture('Shortcut')], isPlaceOnTop: null },
     { id: 3, typeId: 7, items: [picture('Upper shortcut')], isPlaceOnTop: 1 },
     { id: 2, typeId: 4, items: [picture('Poster')] },
@@ -308,7 +308,7 @@ test.describe('on a home screen with a video', () => {
       page,
     }) => {
       if (helped) await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
-      const fetched = requests(page, /\/video\/.*(m3u8|mp4)$/);
+      const fetched = collectQueries(page, /\/video\/.*(m3u8|mp4)$/);
       await page.setViewportSize({ width: 390, height: 200 });
       await page.goto('/');
       const video = page.locator('home-video video');
@@ -325,7 +325,7 @@ test.describe('on a home screen with a video', () => {
 
   test('the video isn’t loaded if the shopper leaves before the code of the player arrives', async ({ page }) => {
     await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
-    const fetched = requests(page, /\/video\/.*mp4$/);
+    const fetched = collectQueries(page, /\/video\/.*mp4$/);
     await page.setViewportSize({ width: 390, height: 200 });
     await page.goto('/');
     await expect(page.locator('home-video video')).toBeAttached();

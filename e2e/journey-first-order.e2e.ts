@@ -1,4 +1,4 @@
-import { cart, expect, fillCard, next, pressCheckout, test, type } from './shop.ts';
+import { cartContents, expect, fillCard, nextButton, tapCheckout, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -15,11 +15,11 @@ test('a guest fills a cart, signs up at the checkout, pays with a new card, and 
   await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
   const plus = rice.getByRole('button', { name: 'Increase the amount' });
   for (let more = 0; more < 9; more++) await plus.click();
-  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 10 units']);
 
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   const register = dialog.getByRole('tab', { name: 'Sign up' }).or(dialog.getByText('Sign up', { exact: true }));
-  await pressCheckout(page, register.first());
+  await tapCheckout(page, register.first());
   await register.first().click();
   const typed = { firstName: 'Noa', lastName: 'Levi', email: 'noa@example.com' };
   const secret = { password: 'basket99', confirmPassword: 'basket99' };
@@ -37,19 +37,19 @@ test('a guest fills a cart, signs up at the checkout, pays with a new card, and 
   await page.getByRole('combobox', { name: 'Street' }).pressSequentially('Dizen');
   await page.getByRole('option', { name: 'Dizengoff St' }).click();
   await page.getByLabel('House number').fill('12');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
-  await next(page).click();
+  await nextButton(page).click();
 
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByText('Credit card is required')).toBeVisible();
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   const provider = page.frameLocator('#payment_iframe');
   await fillCard(provider);
   // The new card is selected, but the order also needs its security code.
   await expect(page.getByRole('radio', { name: '7788' })).toBeChecked();
-  await next(page).click();
+  await nextButton(page).click();
   const cvv = page.getByLabel('CVV', { exact: true });
   await expect(cvv).toBeFocused();
   await type(cvv, '987');
@@ -68,7 +68,7 @@ test('a guest fills a cart, signs up at the checkout, pays with a new card, and 
   await page.locator('#search input').fill('milk 1%');
   const milk = search.locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
   await milk.getByRole('button', { name: /^Add [A-Z]/ }).click();
-  await expect.poll(() => cart(demo)).toContain('Fresh milk 1% 1 units');
+  await expect.poll(() => cartContents(demo)).toContain('Fresh milk 1% 1 units');
   await search.getByRole('button', { name: 'Back' }).first().click();
   await page.getByRole('button', { name: /^Update order/ }).click();
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();

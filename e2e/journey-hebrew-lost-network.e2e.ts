@@ -1,4 +1,4 @@
-import { cart, expect, test, type } from './shop.ts';
+import { cartContents, expect, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -34,7 +34,7 @@ test('in Hebrew, with large text, an order is placed once even if the network fa
   await dialog.getByRole('button', { name: 'להמשיך בקנייה' }).click();
   const plus = rice.getByRole('button', { name: 'הגדלת הכמות' });
   for (let more = 0; more < 9; more++) await plus.click();
-  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 10 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 10 units']);
 
   await page.locator('a[href$="/cart"]').first().click();
   await page.getByRole('button', { name: /^לתשלום/ }).click();
@@ -75,5 +75,5 @@ test('in Hebrew, with large text, an order is placed once even if the network fa
   await message.getByRole('button', { name: 'סגירה' }).click();
   await expect(page).toHaveURL(/finish/);
   expect(demo.state.orders).toHaveLength(before + 1);
-  await expect.poll(() => cart(demo)).toEqual([]);
+  await expect.poll(() => cartContents(demo)).toEqual([]);
 });

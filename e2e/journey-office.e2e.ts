@@ -1,6 +1,17 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, next, place, pressCheckout, shopWithRice, takeSlot, test, toPayment, type } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  nextButton,
+  placeOrderButton,
+  tapCheckout,
+  shopWithRice,
+  chooseMorningSlot,
+  test,
+  openPaymentStep,
+  type,
+} from './shop.ts';
 
 test.use({ area: null });
 
@@ -18,10 +29,10 @@ test('on a new phone, an office gets to its own branch after the login, and can 
   const total = page.locator('summary-total dd');
 
   /** Raises the quantity of the rice in the cart from 1 to `units`. */
-  const takeRice = async (units: number) => {
+  const setRiceQuantity = async (units: number) => {
     const plus = rice.getByRole('button', { name: 'Increase the amount' });
     for (let more = 1; more < units; more++) await plus.click();
-    await expect.poll(() => cart(demo)).toEqual([`Basmati rice ${units} units`]);
+    await expect.poll(() => cartContents(demo)).toEqual([`Basmati rice ${units} units`]);
   };
 
   // Nobody is logged in on this phone. The shopper chooses Haifa as the delivery area.
@@ -32,15 +43,15 @@ test('on a new phone, an office gets to its own branch after the login, and can 
   await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
   await expect(page).toHaveURL(/\/$/);
   await expect.poll(() => page.evaluate(() => localStorage['zentaroBranchId']).catch(() => '')).toBe('2');
-  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 1 units']);
   await page.goto('/search/rice');
   // Waits until the cart is loaded. Before that, the tile has an "Add" button, which would add another unit.
   await rice.getByRole('button', { name: /^1/ }).click();
-  await takeRice(10);
+  await setRiceQuantity(10);
 
   // The office can only order from the branch in Tel Aviv, so the login moves the whole cart there.
   await page.getByRole('link', { name: /^Cart/ }).first().click();
-  await pressCheckout(page, dialog.getByLabel('Email'));
+  await tapCheckout(page, dialog.getByLabel('Email'));
   await dialog.getByLabel('Email').fill(office.email);
   await dialog.locator('[type=password]').fill(office.password);
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
@@ -48,12 +59,12 @@ test('on a new phone, an office gets to its own branch after the login, and can 
   await greeting.click();
   await page.getByText('Home delivery').click();
   expect(await page.evaluate(() => localStorage['zentaroBranchId'])).toBe('1');
-  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
   await type(page.getByLabel('Mobile'), '0525550102');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/times$/);
-  await takeSlot(page, demo);
-  await next(page).click();
+  await chooseMorningSlot(page, demo);
+  await nextButton(page).click();
   await expect(main).toContainText('Customer credit');
   await expect(total).toContainText('₪173.90');
 
@@ -64,8 +75,8 @@ test('on a new phone, an office gets to its own branch after the login, and can 
   await dialog.getByRole('button', { name: 'Edit cart' }).click();
   const fewer = page.getByRole('button', { name: 'Reduce the amount' });
   for (let less = 0; less < 2; less++) await fewer.click();
-  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 8 units']);
-  await pressCheckout(page, place);
+  await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 8 units']);
+  await tapCheckout(page, place);
   await expect(total).toContainText('₪144.10');
   await place.dblclick();
   await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
@@ -84,7 +95,7 @@ test('an office without credit can pay a whole order with gift cards', async ({ 
     phones: [{ typeVal: 3, phoneNumber: '0525550102' }],
     creditCards: [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }],
   });
-  await toPayment(page, demo, 502);
+  await openPaymentStep(page, demo, 502);
   const dialog = page.getByRole('dialog');
   const redeem = async (kind: string, pays: string) => {
     await dialog.getByRole('button', { name: kind }).click();
@@ -100,7 +111,7 @@ test('an office without credit can pay a whole order with gift cards', async ({ 
   await redeem('Nofshonit', '23.9');
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
   await type(page.getByLabel('CVV', { exact: true }), '123');
-  await next(page).click();
+  await nextButton(page).click();
   const place = page.getByRole('button', { name: 'Place order' });
   await place.dblclick();
   await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
@@ -113,7 +124,7 @@ test('an office without credit can pay a whole order with gift cards', async ({ 
  * Opens the home screen for an office that has rice for ₪173.90 in its cart. Returns functions for the steps from there
  * to the summary of the order.
  */
-async function openCart(page: Page, demo: Demo) {
+async function openShopAsOffice(page: Page, demo: Demo) {
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   office.phones!.push({ typeVal: 3, phoneNumber: '0525550102' });
   await shopWithRice(page, demo, office.id);
@@ -121,13 +132,13 @@ async function openCart(page: Page, demo: Demo) {
   await page.getByRole('button', { name: 'Start shopping' }).click();
   return {
     office,
-    look: () => page.getByRole('link', { name: /^Cart/ }).first().click(),
-    begin: () => pressCheckout(page, page.getByText('Home delivery')),
+    showCart: () => page.getByRole('link', { name: /^Cart/ }).first().click(),
+    beginCheckout: () => tapCheckout(page, page.getByText('Home delivery')),
     toSummary: async () => {
       await page.getByText('Home delivery').click();
-      await next(page).click();
-      await takeSlot(page, demo);
-      await next(page).click();
+      await nextButton(page).click();
+      await chooseMorningSlot(page, demo);
+      await nextButton(page).click();
     },
   };
 }
@@ -136,17 +147,17 @@ test('an office whose credit drops while it orders is asked to remove products f
   page,
   demo,
 }) => {
-  const { office, look, begin, toSummary } = await openCart(page, demo);
+  const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   office.creditCustomerRemainingSum = 500;
-  await look();
+  await showCart();
   await expect(page.getByText('₪500.00')).toBeVisible();
-  await begin();
+  await beginCheckout();
   await toSummary();
   await page.route(/_checkout/, route => {
     office.creditCustomerRemainingSum = 100;
     return route.fallback();
   });
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(page.getByRole('dialog')).toContainText('remove products from the cart valued at ₪ 73.90');
   await page.getByRole('button', { name: 'Edit cart' }).click();
   await expect(page).toHaveURL('/cart');
@@ -157,18 +168,18 @@ test('an office can order even if its account can’t be reloaded, and no error 
   page,
   demo,
 }) => {
-  const { office, look, begin, toSummary } = await openCart(page, demo);
-  const loseRecord = () =>
+  const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
+  const failAccountRequests = () =>
     page.route(/users\/502\?/, route =>
       route.request().method() === 'GET' ? route.fulfill({ status: 500, json: {} }) : route.fallback(),
     );
-  await loseRecord();
-  await look();
-  await begin();
+  await failAccountRequests();
+  await showCart();
+  await beginCheckout();
   await page.unrouteAll();
   await toSummary();
-  await loseRecord();
-  await place(page).click();
+  await failAccountRequests();
+  await placeOrderButton(page).click();
   await expect(page.getByText('Noam, thank you for shopping at')).toBeVisible();
   await expect(page.getByRole('alertdialog')).toContainText('We start packing');
   await page.getByRole('button', { name: 'OK' }).click();
@@ -182,23 +193,23 @@ test('an office can order even if its account can’t be reloaded, and no error 
 
 test('a cart that is ordered in two windows is placed once, and both windows confirm it', async ({ page, demo }) => {
   const before = demo.state.orders.length;
-  const { look, begin, toSummary } = await openCart(page, demo);
-  await look();
-  await begin();
+  const { showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
+  await showCart();
+  await beginCheckout();
   await toSummary();
   const other = await page.context().newPage();
   await other.goto('/cart/checkout/delivery/address');
   await other.getByRole('button', { name: 'Start shopping' }).click();
-  await next(other).click();
-  await takeSlot(other, demo);
-  await next(other).click();
-  await expect(place(other)).toBeVisible();
+  await nextButton(other).click();
+  await chooseMorningSlot(other, demo);
+  await nextButton(other).click();
+  await expect(placeOrderButton(other)).toBeVisible();
 
   demo.delay('_checkout', 3000);
   const sent = page.waitForRequest(/_checkout/);
-  await place(page).click();
+  await placeOrderButton(page).click();
   await sent;
-  await place(other).click();
+  await placeOrderButton(other).click();
   await expect(other.getByRole('alertdialog')).toContainText('Your last order is being looked for');
   for (const tab of [page, other]) {
     await expect(tab.getByText('Noam, thank you for shopping at')).toBeVisible({ timeout: 60_000 });

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, hold, next, shopWithRice, test } from './shop.ts';
+import { cartContents, expect, clickLink, holdRequests, nextButton, shopWithRice, test } from './shop.ts';
 
 test.use({ retailer: { pickAndGo: true } });
 
 /** Logs the shopper in on a phone whose scanner always reads the barcode 1007. */
-async function takePhone(page: Page, demo: Demo): Promise<void> {
+async function logInWithScanner(page: Page, demo: Demo): Promise<void> {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     if (parent !== window) return;
@@ -21,14 +21,14 @@ async function takePhone(page: Page, demo: Demo): Promise<void> {
 }
 
 /** Logs the shopper in, and opens the first screen of Pick & Go. */
-async function begin(page: Page, demo: Demo): Promise<void> {
-  await takePhone(page, demo);
+async function openPickAndGo(page: Page, demo: Demo): Promise<void> {
+  await logInWithScanner(page, demo);
   await page.goto('/');
   await page.getByRole('link', { name: 'Pick & Go' }).click();
 }
 
 async function scan(page: Page, demo: Demo): Promise<void> {
-  await begin(page, demo);
+  await openPickAndGo(page, demo);
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
@@ -39,11 +39,11 @@ test('a shopper scans the cart that they have filled in the store, and has it de
   // Phones may unload a page in the background, and reload it when the shopper returns.
   await page.reload();
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
-  await next(page).click();
+  await nextButton(page).click();
   await page.getByText('Call me').click();
-  await next(page).click();
+  await nextButton(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('for using Pick & Go')).toBeVisible();
   expect(demo.state.orders.at(-1)).toMatchObject({
@@ -72,7 +72,7 @@ test('after a payment in a wallet, "back" doesn’t return to the checkout of th
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;
   const answer = { response: { orderId, userId: 501 } };
   await page.route(/external-payment-data-cache/, route => route.fulfill({ json: answer }));
-  await follow(page, '/external-checkout-finish?externalPaymentKey=key');
+  await clickLink(page, '/external-checkout-finish?externalPaymentKey=key');
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
   await page.goBack();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
@@ -82,7 +82,7 @@ test('after leaving Pick & Go, the usual checkout is for the shopper’s own car
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
-  await follow(page, '/cart/checkout');
+  await clickLink(page, '/cart/checkout');
   // The shopper's own cart is still empty, so the checkout redirects to it.
   await expect(page).toHaveURL('/cart');
 });
@@ -95,16 +95,16 @@ test('the shopper’s own cart stays unchanged during Pick & Go, and is back aft
   const [own] = demo.state.carts.keys();
   await scan(page, demo);
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
-  expect(cart(demo, own)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo, own)).toEqual(['Basmati rice 10 units']);
   await page.getByRole('button', { name: 'Exit' }).click();
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page.locator('.btn-cart')).toContainText('1');
-  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
 test('“Start Pick & Go” stays busy until the checkout opens, so that nobody scans twice', async ({ page, demo }) => {
-  await begin(page, demo);
-  const answer = await hold(page, /\/areas|users\/501/);
+  await openPickAndGo(page, demo);
+  const answer = await holdRequests(page, /\/areas|users\/501/);
   const start = page.getByRole('button', { name: 'Start Pick & Go' });
   await start.click();
   await expect.poll(() => demo.state.carts.size).toBe(1);
@@ -116,25 +116,25 @@ test('“Start Pick & Go” stays busy until the checkout opens, so that nobody 
 
 test('a shopper who leaves while the barcode is being checked keeps their own cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
-  await begin(page, demo);
-  const answer = await hold(page, /cartbarcodes/);
+  await openPickAndGo(page, demo);
+  const answer = await holdRequests(page, /cartbarcodes/);
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveURL('/specials');
   await answer();
   await expect(page).toHaveURL('/specials');
-  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
 test('scanning a cart in the store ends the edit of an order, without an alert', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [held] = demo.state.carts.values();
   held.editOrderId = demo.state.orders.findLast(({ userId }) => userId === 501)!.id;
-  await takePhone(page, demo);
+  await logInWithScanner(page, demo);
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
-  await follow(page, '/pick-and-go');
+  await clickLink(page, '/pick-and-go');
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -148,17 +148,17 @@ test('a shopper who leaves while Pick & Go ends an order’s edit keeps their ow
   const order = orders.findLast(({ userId }) => userId === 501)!;
   carts.set(own.id + 1, { ...own, id: own.id + 1, lines: new Map(own.lines), editOrderId: order.id });
   await page.addInitScript(kept => (localStorage['zentaroOrderEdit'] ??= kept), JSON.stringify({ ownCartId: own.id }));
-  await takePhone(page, demo);
+  await logInWithScanner(page, demo);
   await page.goto('/cart');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
-  await follow(page, '/pick-and-go');
-  const ended = await hold(page, /cancelEdit/);
+  await clickLink(page, '/pick-and-go');
+  const ended = await holdRequests(page, /cancelEdit/);
   const asked = page.waitForRequest(/cancelEdit/);
   await page.getByRole('button', { name: 'Start Pick & Go' }).click();
   await asked;
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveURL('/specials');
   await ended();
-  expect(cart(demo, own.id)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo, own.id)).toEqual(['Basmati rice 10 units']);
 });

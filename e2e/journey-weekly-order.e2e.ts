@@ -1,4 +1,4 @@
-import { cart, expect, next, pressCheckout, test, type } from './shop.ts';
+import { cartContents, expect, nextButton, tapCheckout, test, type } from './shop.ts';
 
 test.use({ area: null });
 
@@ -34,13 +34,13 @@ test('a shopper adds products from purchases, a list, a recipe and a coupon, and
   await chicken.getByRole('combobox').selectOption({ index: 1 });
   await toCart.click();
   await expect(page).toHaveURL(/\/cart/);
-  await expect.poll(() => cart(demo)).toContain('Bananas 4 Unit');
+  await expect.poll(() => cartContents(demo)).toContain('Bananas 4 Unit');
 
   await myLists.click();
   await main.getByRole('link', { name: 'My Shopping Lists' }).click();
   await page.getByRole('link', { name: 'Every week' }).click();
   await toCart.click();
-  await expect.poll(() => cart(demo)).toContain('Bananas 5 Unit');
+  await expect.poll(() => cartContents(demo)).toContain('Bananas 5 Unit');
 
   await page.getByRole('link', { name: 'Home', exact: true }).last().click();
   const recipe = page.locator('a[href*="recipes/301"]').first();
@@ -52,7 +52,7 @@ test('a shopper adds products from purchases, a list, a recipe and a coupon, and
   }).toPass({ intervals: [100] });
   await ingredients.click();
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
-  await expect.poll(() => cart(demo)).toContain('Sweet paprika 1 units');
+  await expect.poll(() => cartContents(demo)).toContain('Sweet paprika 1 units');
   await dialog.getByRole('button', { name: 'Back' }).click();
   await expect(recipe).toBeInViewport();
 
@@ -63,18 +63,18 @@ test('a shopper adds products from purchases, a list, a recipe and a coupon, and
   await page.locator('.card:has(single-coupon-content)', { hasText: 'Coffee break' }).click();
   await dialog.getByRole('button', { name: 'Clip', exact: true }).click();
   await dialog.getByRole('button', { name: 'Done' }).click();
-  await expect.poll(() => cart(demo)).toContain('Coffee break 1 units');
+  await expect.poll(() => cartContents(demo)).toContain('Coffee break 1 units');
 
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   const delivery = page.getByText('Home delivery');
-  await pressCheckout(page, delivery);
+  await tapCheckout(page, delivery);
   await delivery.click();
   // The address is filled in, and a slot is selected.
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByRole('heading', { name: 'Choose Delivery Time' })).toBeVisible();
-  await next(page).click();
+  await nextButton(page).click();
   await type(page.getByLabel('CVV', { exact: true }), '123');
-  await next(page).click();
+  await nextButton(page).click();
   await page.getByRole('button', { name: 'Place order' }).click();
   await expect(page.getByText('Dana, thank you for shopping at')).toBeVisible();
   expect(demo.state.orders).toHaveLength(before + 1);

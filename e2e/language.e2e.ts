@@ -27,17 +27,17 @@ test('if the Hebrew texts can’t be loaded, an alert appears, and the shop stay
   await page.route(/\/he-[^/]*\.js$/, route => route.abort());
   await page.goto('/');
   const notice = page.getByRole('alertdialog');
-  const tell = async () => {
+  const expectAlertInEnglish = async () => {
     await expect(notice).toContainText('No Internet connection');
     await expect(page.locator('html[lang=en][dir=ltr] body.ltr')).toBeVisible();
     await notice.getByRole('button', { name: 'OK' }).click();
     await expect(notice).toBeHidden();
   };
-  await tell();
+  await expectAlertInEnglish();
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change language').click();
   await page.getByLabel('עברית').click();
-  await tell();
+  await expectAlertInEnglish();
   expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');
 });
 

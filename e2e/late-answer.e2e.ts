@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { clubWithCard } from '../demo/data/clubs.ts';
-import { expect, follow, hold, next, shopWithRice, test, toPayment } from './shop.ts';
+import { expect, clickLink, holdRequests, nextButton, shopWithRice, test, openPaymentStep } from './shop.ts';
 
 /** Requests whose response arrives after the shopper (without `uid`, a guest) has opened another screen. */
 const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (page: Page) => Promise<void> }[] = [
@@ -46,10 +46,10 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
 for (const { name, uid, path, request, ask } of cases) {
   test(`the current screen stays open when a late response ${name} arrives`, async ({ page, demo }) => {
     if (uid) await shopWithRice(page, demo, uid);
-    const answer = await hold(page, request);
+    const answer = await holdRequests(page, request);
     await page.goto(path);
     await ask(page);
-    await follow(page, '/specials');
+    await clickLink(page, '/specials');
     await expect(page).toHaveURL('/specials');
     await answer();
     // After a login, the app waits up to three seconds for the cart before it opens a screen.
@@ -60,9 +60,9 @@ for (const { name, uid, path, request, ask } of cases) {
 }
 
 test('the current screen stays open when the slots for an abandoned order arrive late', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
+  await nextButton(page).click();
   const place = page.getByRole('button', { name: 'Place order' });
   await place.waitFor();
   const today = Math.floor(Date.now() / 86_400_000) % 1e4;
@@ -70,11 +70,11 @@ test('the current screen stays open when the slots for an abandoned order arrive
   await place.click();
   const back = page.getByRole('button', { name: 'Return to schedule' });
   await back.waitFor();
-  const answer = await hold(page, /\/areas\?/);
+  const answer = await holdRequests(page, /\/areas\?/);
   const asked = page.waitForRequest(/\/areas\?/);
   await back.click();
   await asked;
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveURL('/specials');
   await answer();
   await expect(page).toHaveURL('/specials');
@@ -94,7 +94,7 @@ test.describe('after a reload of the checkout, in a shop that verifies its shopp
 
   test('the home screen doesn’t appear before the checkout', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
-    await expect(next(page)).toBeVisible();
+    await expect(nextButton(page)).toBeVisible();
     await expect(page.locator('html')).not.toHaveAttribute('data-saw-home');
   });
 
@@ -125,8 +125,8 @@ test('if a recipe fails to load, the recipe that the shopper has opened since st
   await page.goto('/');
   for (const id of [301, 304]) {
     const asked = page.waitForRequest(new RegExp(`/recipes/${id}`));
-    answers.push(await hold(page, new RegExp(`/recipes/${id}`)));
-    await follow(page, `/?recipe=${id}`);
+    answers.push(await holdRequests(page, new RegExp(`/recipes/${id}`)));
+    await clickLink(page, `/?recipe=${id}`);
     await asked;
   }
   for (const answer of answers) await answer();
@@ -141,7 +141,7 @@ test.describe('in a club with its own card', () => {
     await page.goto('/user-edit/extended-loyalty');
     await page.getByLabel('ID', { exact: true }).fill('012345674');
     await page.getByRole('checkbox', { name: 'loyalty terms' }).check();
-    await hold(page, /\/specials\?/);
+    await holdRequests(page, /\/specials\?/);
     await page.getByRole('button', { name: 'Join club' }).click();
     await expect(page.getByText('you have successfully signed up')).toBeInViewport();
   });
@@ -149,7 +149,7 @@ test.describe('in a club with its own card', () => {
 
 test('choosing a pickup point while the first product is being saved updates the fee', async ({ page, demo }) => {
   await page.goto('/');
-  const release = await hold(page, /\/carts\b/);
+  const release = await holdRequests(page, /\/carts\b/);
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByRole('button', { name: 'Change Area' }).click();

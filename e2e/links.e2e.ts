@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { DemoOptions } from '../demo/server.ts';
 import { heron } from '../demo/shops.ts';
-import { expect, follow, test } from './shop.ts';
+import { expect, clickLink, test } from './shop.ts';
 
 test('an ordinary link within the shop opens its screen without reloading the page', async ({ page }) => {
   await page.goto('/');
@@ -25,7 +25,7 @@ test('a link to another branch opens that branch at once, and "back" returns to 
   const [own] = [offers(1), await page.goto('/specials')];
   await own;
   const other = offers(2);
-  await follow(page, '/specials?branchId=2');
+  await clickLink(page, '/specials?branchId=2');
   await other;
   await expect(page).toHaveURL('/specials?branchId=2');
   const again = offers(1);

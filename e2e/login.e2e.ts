@@ -1,17 +1,28 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { logIn, login } from './login-form.ts';
-import { inShell } from './phone.ts';
-import { expect, follow, next, pressCheckout, requests, shopWithRice, test, toCart, toPayment, type } from './shop.ts';
+import { logIn, loginDialog } from './login-form.ts';
+import { fakeShell } from './phone.ts';
+import {
+  expect,
+  clickLink,
+  nextButton,
+  tapCheckout,
+  collectQueries,
+  shopWithRice,
+  test,
+  openCartAsGuest,
+  openPaymentStep,
+  type,
+} from './shop.ts';
 
 /** Adds a product as a guest and taps "Checkout", which opens the login. */
-async function toCheckout(page: Page): Promise<void> {
-  await toCart(page);
-  await pressCheckout(page, login(page));
+async function checkOutAsGuest(page: Page): Promise<void> {
+  await openCartAsGuest(page);
+  await tapCheckout(page, loginDialog(page));
 }
 
 /** Returns the number of products in each cart of this shopper. */
-const cartOf = ({ state }: Demo, owner: number) =>
+const cartSizes = ({ state }: Demo, owner: number) =>
   [...state.carts.values()]
     .filter(each => each.owner === owner)
     .map(({ lines }) => [...lines.values()].filter(({ type }) => type !== 2).length);
@@ -25,20 +36,20 @@ test.describe('at the checkout', () => {
   test('a guest who logs in can merge an earlier cart, and gets to the checkout', async ({ page, demo }) => {
     const lines = new Map([['1005', { retailerProductId: demo.state.products[40].id, quantity: 2 }]]);
     demo.state.carts.set(1, { id: 1, owner: 501, lines });
-    await toCheckout(page);
+    await checkOutAsGuest(page);
     await logIn(page, 'dana');
     await page.getByRole('button', { name: 'merge carts' }).click();
     await expect(page).toHaveURL(/\/cart\/checkout/);
-    await expect(login(page)).toHaveCount(0);
-    expect(cartOf(demo, 501)).toEqual([2]);
+    await expect(loginDialog(page)).toHaveCount(0);
+    expect(cartSizes(demo, 501)).toEqual([2]);
   });
 
   test('the login of a club member reloads the app, and still leads to the checkout', async ({ page, demo }) => {
-    await toCheckout(page);
+    await checkOutAsGuest(page);
     await logIn(page, 'maya');
     await expect(page).toHaveURL(/\/cart\/checkout/);
-    await expect(login(page)).toHaveCount(0);
-    expect(cartOf(demo, 504)).toEqual([1]);
+    await expect(loginDialog(page)).toHaveCount(0);
+    expect(cartSizes(demo, 504)).toEqual([1]);
   });
 
   test.describe('of a shop that requires consent to its privacy policy', () => {
@@ -61,48 +72,48 @@ test.describe('at the checkout', () => {
     test.use({ retailer: { facebookAppId: '1' } });
 
     test('the login of a club member still leads to the checkout', async ({ page, demo }) => {
-      await inShell(page);
+      await fakeShell(page);
       await page.addInitScript(() => {
         const session = { status: 'connected', authResponse: { accessToken: 'facebook of maya@greenbasket.example' } };
         const answers = { login: session, getLoginStatus: session, api: {}, logout: undefined };
         const plugin = Object.fromEntries(Object.entries(answers).map(([name, answer]) => [name, async () => answer]));
         Object.assign((window as unknown as { nativeShell: object }).nativeShell, { facebook: plugin });
       });
-      await toCheckout(page);
+      await checkOutAsGuest(page);
       demo.delay('/carts', 1000);
-      await login(page).locator('.facebook').click();
+      await loginDialog(page).locator('.facebook').click();
       await page.waitForEvent('load');
       await expect(page).toHaveURL(/\/cart\/checkout/);
-      await expect(login(page)).toHaveCount(0);
+      await expect(loginDialog(page)).toHaveCount(0);
     });
   });
 
   test('a double tap signs a new shopper up once, and leads to the checkout', async ({ page, demo, inApp }) => {
     test.skip(inApp, 'In the phone app, the terms open in a dialog');
-    await toCheckout(page);
-    const sent = requests(page, /\/retailers\/1\/users$/);
-    await login(page).getByRole('tab', { name: 'Sign up' }).click();
-    const register = login(page).getByRole('button', { name: 'Sign up' });
+    await checkOutAsGuest(page);
+    const sent = collectQueries(page, /\/retailers\/1\/users$/);
+    await loginDialog(page).getByRole('tab', { name: 'Sign up' }).click();
+    const register = loginDialog(page).getByRole('button', { name: 'Sign up' });
     await register.click();
-    await expect(login(page).getByText('Please enter first name')).toBeVisible();
-    await expect(login(page).getByLabel('First Name')).toBeFocused();
+    await expect(loginDialog(page).getByText('Please enter first name')).toBeVisible();
+    await expect(loginDialog(page).getByLabel('First Name')).toBeFocused();
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example', password: 'abcdef' };
-    const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
+    const fill = (name: string, text: string) => loginDialog(page).locator(`[name=${name}]`).fill(text);
     for (const [name, text] of Object.entries(form)) await fill(name, text);
     // Opening the terms doesn't clear the form.
     const opened = page.waitForEvent('popup');
-    await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
+    await loginDialog(page).getByRole('link', { name: 'Terms & Conditions' }).click();
     const terms = await opened;
     await terms.getByRole('heading', { name: /Terms/ }).first().waitFor();
     await terms.close();
     await fill('confirmPassword', 'abcdef1');
-    await expect(login(page).getByText('at least one digit')).toBeVisible();
+    await expect(loginDialog(page).getByText('at least one digit')).toBeVisible();
     await fill('password', 'abcdef1');
-    await login(page).getByLabel('I’m not a robot').check();
+    await loginDialog(page).getByLabel('I’m not a robot').check();
     await register.click();
-    const accepted = login(page).getByLabel('I agree to the');
+    const accepted = loginDialog(page).getByLabel('I agree to the');
     await expect(accepted).toBeFocused();
-    await expect(login(page).getByText('Please confirm that you accept the terms')).toBeVisible();
+    await expect(loginDialog(page).getByText('Please confirm that you accept the terms')).toBeVisible();
     await accepted.check();
     await register.dblclick();
     await page.getByRole('alertdialog').getByText('Sign up completed').waitFor();
@@ -115,54 +126,54 @@ test.describe('at the checkout', () => {
 
 test.describe('after the back end has ended a login during the checkout', () => {
   test.beforeEach(async ({ page, demo }) => {
-    await toPayment(page, demo);
+    await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     demo.fail('/isDuplicateOrder', 401, { error: 'Logged in elsewhere' });
     await page.getByRole('button', { name: 'Place order' }).click();
     await page.getByRole('alertdialog').getByText('Logged in elsewhere').waitFor();
     await page.getByRole('button', { name: 'OK' }).click();
-    await follow(page, '/cart');
-    await pressCheckout(page, login(page));
+    await clickLink(page, '/cart');
+    await tapCheckout(page, loginDialog(page));
   });
 
   test('the same shopper can log in again and continue with the order', async ({ page, demo }) => {
     await logIn(page, 'dana');
     await expect(page.getByRole('button', { name: 'Place order' })).toBeVisible();
-    expect(cartOf(demo, 501)).toEqual([1]);
+    expect(cartSizes(demo, 501)).toEqual([1]);
   });
 
   test('another shopper who logs in gets nothing of the first one’s cart', async ({ page, demo }) => {
     await logIn(page, 'yael');
     await expect(page.getByText('Your time is precious!')).toBeVisible();
-    expect([cartOf(demo, 501), cartOf(demo, 503)]).toEqual([[1], []]);
+    expect([cartSizes(demo, 501), cartSizes(demo, 503)]).toEqual([[1], []]);
   });
 });
 
 test('adding a product after the login has expired shows an alert, and adds nothing', async ({ page, demo }) => {
   await page.goto('/categories/100/products?loginOrRegister=1');
   await logIn(page, 'dana');
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
   const add = page.getByRole('button', { name: /^Add/ });
   await add.first().click();
-  await expect.poll(() => cartOf(demo, 501)).toEqual([1]);
+  await expect.poll(() => cartSizes(demo, 501)).toEqual([1]);
   demo.state.sessions.clear();
   await add.nth(1).click();
   await page.getByRole('alertdialog').getByText('Your login has expired').waitFor();
-  expect(cartOf(demo, 501)).toEqual([1]);
+  expect(cartSizes(demo, 501)).toEqual([1]);
 });
 
 test('a late 401 response for the previous shopper doesn’t log the next one out', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/');
   const held = new Promise<Route>(resolve => void page.route('**/smart-list?*', resolve, { times: 1 }));
-  await follow(page, '/smart-list');
+  await clickLink(page, '/smart-list');
   const late = await held;
   await page.getByRole('button', { name: 'Side menu' }).tap();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
   const holder = () => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
   await expect.poll(holder).toBeUndefined();
-  await follow(page, '/?loginOrRegister=1');
+  await clickLink(page, '/?loginOrRegister=1');
   await logIn(page, 'yael');
   await expect.poll(holder).toBe(503);
   await late.fulfill({ status: 401, body: '' });
@@ -172,25 +183,25 @@ test('a late 401 response for the previous shopper doesn’t log the next one ou
 });
 
 test('in the phone app, the terms open above the sign-up form, which keeps what was typed', async ({ page }) => {
-  await inShell(page);
+  await fakeShell(page);
   await page.goto('/?loginOrRegister=2');
-  await login(page).locator('[name=firstName]').fill('Noa');
-  await login(page).getByRole('link', { name: 'Terms & Conditions' }).click();
+  await loginDialog(page).locator('[name=firstName]').fill('Noa');
+  await loginDialog(page).getByRole('link', { name: 'Terms & Conditions' }).click();
   const terms = page.getByRole('dialog', { name: 'Terms & conditions' });
   await expect(terms.getByText('Prices hold on the day of delivery')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(terms).toHaveCount(0);
-  await expect(login(page).locator('[name=firstName]')).toHaveValue('Noa');
+  await expect(loginDialog(page).locator('[name=firstName]')).toHaveValue('Noa');
 });
 
 test('after "back" and "forward", the sign-up form has the typed name, but not the password', async ({ page }) => {
   await page.goto('/about');
-  await follow(page, '/about?loginOrRegister=2');
-  const field = (name: string) => login(page).locator(`[name=${name}]`);
+  await clickLink(page, '/about?loginOrRegister=2');
+  const field = (name: string) => loginDialog(page).locator(`[name=${name}]`);
   await type(field('firstName'), 'Noa', 40);
   await type(field('password'), 'abcdef1', 40);
   await page.goBack();
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
   await page.goForward();
   await expect(field('firstName')).toHaveValue('Noa');
   await expect(field('password')).toHaveValue('');
@@ -198,20 +209,20 @@ test('after "back" and "forward", the sign-up form has the typed name, but not t
 
 test('a wrong password stays in its field, with an error, and the third one adds a captcha', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
-  await expect(login(page).getByLabel('Email')).toBeFocused();
+  await expect(loginDialog(page).getByLabel('Email')).toBeFocused();
   for (let attempt = 0; attempt < 3; attempt++) {
-    await expect(login(page).getByText('not a robot')).toHaveCount(0);
+    await expect(loginDialog(page).getByText('not a robot')).toHaveCount(0);
     await logIn(page, 'dana', 'basket');
     // The error is part of the field's label, so that screen readers read both.
-    await expect(login(page).getByLabel('Invalid username or password')).toBeFocused();
+    await expect(loginDialog(page).getByLabel('Invalid username or password')).toBeFocused();
   }
-  await expect(login(page).locator('[name=password]')).toHaveValue('basket');
+  await expect(loginDialog(page).locator('[name=password]')).toHaveValue('basket');
   // Screen readers read the error only once, and without the button that shows the password.
   const read = { name: 'Password Invalid username or password', exact: true };
-  await expect(login(page).getByRole('textbox', read)).toHaveAccessibleDescription('');
-  await login(page).getByLabel('I’m not a robot').check();
+  await expect(loginDialog(page).getByRole('textbox', read)).toHaveAccessibleDescription('');
+  await loginDialog(page).getByLabel('I’m not a robot').check();
   await logIn(page, 'dana');
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
@@ -221,15 +232,15 @@ test.describe('in a shop that belongs to a hub', () => {
   test('new shoppers accept the hub’s terms, and are offered its club', async ({ page }) => {
     await page.goto('/?loginOrRegister=2');
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'dana@greenbasket.example', password: 'abcdef1' };
-    const fill = (name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
+    const fill = (name: string, text: string) => loginDialog(page).locator(`[name=${name}]`).fill(text);
     for (const [name, text] of Object.entries({ ...form, confirmPassword: 'abcdef1' })) await fill(name, text);
-    const robot = login(page).getByLabel('I’m not a robot');
+    const robot = loginDialog(page).getByLabel('I’m not a robot');
     await robot.check();
-    await login(page).getByLabel('content & offers from').check();
-    await login(page).getByLabel('I agree to the').check();
+    await loginDialog(page).getByLabel('content & offers from').check();
+    await loginDialog(page).getByLabel('I agree to the').check();
     const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
     await press('Next');
-    await expect(login(page).getByText('Market Street keeps your name')).toBeVisible();
+    await expect(loginDialog(page).getByText('Market Street keeps your name')).toBeVisible();
     await press('Approve and sign up');
     await page.getByRole('alertdialog').getByText('already exists').waitFor();
     await press('OK');
@@ -250,62 +261,63 @@ test('in a shop for members only, guests can’t close the login, but can read t
   await page.goto('/terms-and-conditions');
   await expect(page.getByRole('heading', { name: 'Terms & conditions' })).toBeVisible();
   await page.waitForLoadState('networkidle');
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
 
   await page.goto('/');
-  await expect(login(page).getByLabel('Email')).toBeFocused();
+  await expect(loginDialog(page).getByLabel('Email')).toBeFocused();
   await page.keyboard.press('Escape');
   await logIn(page, 'dana');
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
   // After the login, the dialog can be closed if "forward" opens it again.
   await page.goForward();
-  await login(page).getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(login(page)).toHaveCount(0);
+  await loginDialog(page).getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(loginDialog(page)).toHaveCount(0);
 });
 
 test.describe('one-time code', () => {
   const both = { allowLoginBySmsVerification: true, allowLoginByEmailVerification: true };
   test.use({ settings: { isLoginViaOtpActive: true, mainLoginPage: 'otp-login', ...both } });
 
-  const codes = (page: Page) => login(page).getByRole('group').getByRole('textbox');
+  const codes = (page: Page) => loginDialog(page).getByRole('group').getByRole('textbox');
 
-  async function ask(page: Page, phone: string): Promise<void> {
-    await login(page).getByRole('button', { name: 'Continue with SMS' }).click();
-    await type(login(page).getByLabel('Phone number'), phone);
-    await login(page).getByRole('button', { name: 'Send password' }).click();
+  async function requestCode(page: Page, phone: string): Promise<void> {
+    await loginDialog(page).getByRole('button', { name: 'Continue with SMS' }).click();
+    await type(loginDialog(page).getByLabel('Phone number'), phone);
+    await loginDialog(page).getByRole('button', { name: 'Send password' }).click();
   }
 
-  const askAndWait = (page: Page, phone: string) => ask(page, phone).then(() => codes(page).first().waitFor());
+  const requestCodeAndWait = (page: Page, phone: string) =>
+    requestCode(page, phone).then(() => codes(page).first().waitFor());
 
   test('after three wrong codes, the shopper has to request a new one, which logs them in', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
-    await ask(page, '050-555o0101');
-    await expect(login(page).getByText('050*****01')).toBeVisible();
+    await requestCode(page, '050-555o0101');
+    await expect(loginDialog(page).getByText('050*****01')).toBeVisible();
     const code = demo.state.codes.get('0505550101')!;
     const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
     for (let attempt = 0; attempt < 3; attempt++) {
-      if (attempt) await expect(login(page).getByText('The code is invalid or expired')).toBeVisible();
+      if (attempt) await expect(loginDialog(page).getByText('The code is invalid or expired')).toBeVisible();
       // Whichever box the shopper taps, typing starts in the first one.
       if (!attempt) await codes(page).nth(3).click();
       else await codes(page).first().focus();
       await page.keyboard.type(wrong);
       const answered = page.waitForResponse(/sessions\/token/);
-      await login(page).getByRole('button', { name: 'Log in', exact: true }).click();
+      await loginDialog(page).getByRole('button', { name: 'Log in', exact: true }).click();
       await answered;
     }
-    await expect(login(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
-    await askAndWait(page, '0505550101');
+    await expect(loginDialog(page).getByRole('alert')).toHaveText('Too many wrong codes. Please ask for a new one.');
+    await requestCodeAndWait(page, '0505550101');
     await codes(page).first().fill(demo.state.codes.get('0505550101')!);
     await expect(page).toHaveURL(/\/orders/);
-    await expect(login(page)).toHaveCount(0);
+    await expect(loginDialog(page)).toHaveCount(0);
   });
 
   test('after a reload, the code that was sent before can still be entered', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
-    await askAndWait(page, '0505550101');
+    await requestCodeAndWait(page, '0505550101');
     await page.reload();
     await codes(page).first().fill(demo.state.codes.get('0505550101')!);
-    await expect(login(page)).toHaveCount(0);
+    await expect(loginDialog(page)).toHaveCount(0);
   });
 
   for (const when of ['once', 'while'])
@@ -316,28 +328,28 @@ test.describe('one-time code', () => {
       await page.goto('/?loginOrRegister=1');
       if (when === 'while') demo.delay('/generate-otp-code', 1000);
       const sent = page.waitForResponse(/generate-otp-code/);
-      await ask(page, '0505550101');
+      await requestCode(page, '0505550101');
       if (when === 'once') await codes(page).first().waitFor();
-      await login(page).getByRole('tab', { name: 'Sign up' }).click();
-      const firstName = login(page).locator('[name=firstName]');
+      await loginDialog(page).getByRole('tab', { name: 'Sign up' }).click();
+      const firstName = loginDialog(page).locator('[name=firstName]');
       await type(firstName, 'Noa');
       await sent;
-      await expect(login(page).locator('code-boxes')).toHaveCount(0);
+      await expect(loginDialog(page).locator('code-boxes')).toHaveCount(0);
       await page.reload();
       await expect(firstName).toHaveValue('Noa');
     });
 
   test('the typed phone number is still there after a look at the sign-up form', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
-    await login(page).getByRole('button', { name: 'Continue with SMS' }).click();
-    const number = login(page).getByLabel('Phone number');
-    const tab = (name: string) => login(page).getByRole('tab', { name });
+    await loginDialog(page).getByRole('button', { name: 'Continue with SMS' }).click();
+    const number = loginDialog(page).getByLabel('Phone number');
+    const tab = (name: string) => loginDialog(page).getByRole('tab', { name });
     await type(number, '050555');
     await tab('Sign up').click();
     await tab('Log in').click();
     await expect(number).toHaveValue('050555');
     await tab('Sign up').click();
-    await login(page).getByRole('button', { name: 'Back', exact: true }).click();
+    await loginDialog(page).getByRole('button', { name: 'Back', exact: true }).click();
     await expect(number).toHaveValue('050555');
   });
 
@@ -346,29 +358,29 @@ test.describe('one-time code', () => {
 
     test('"Back" returns from the code to the phone number, even after a second code was sent', async ({ page }) => {
       await page.goto('/');
-      await expect(login(page).getByRole('button', { name: 'Continue with SMS' })).toBeVisible();
-      const back = login(page).getByRole('button', { name: 'Back', exact: true });
+      await expect(loginDialog(page).getByRole('button', { name: 'Continue with SMS' })).toBeVisible();
+      const back = loginDialog(page).getByRole('button', { name: 'Back', exact: true });
       await expect(back).toHaveCount(0);
-      await askAndWait(page, '0505550101');
+      await requestCodeAndWait(page, '0505550101');
       const sent = page.waitForResponse(/otp/i);
-      await login(page).getByRole('button', { name: 'Send again' }).click();
+      await loginDialog(page).getByRole('button', { name: 'Send again' }).click();
       await sent;
       await back.click();
-      await expect(login(page).getByLabel('Phone number')).toHaveValue('0505550101');
+      await expect(loginDialog(page).getByLabel('Phone number')).toHaveValue('0505550101');
     });
   });
 
   test('a phone number without an account shows an error, and is still there after “Back”', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
-    await ask(page, '0521234567');
-    await expect(login(page).getByText('cannot proceed using this phone number')).toBeVisible();
-    await expect(login(page).getByText('03-555-0142')).toBeVisible();
-    const back = login(page).getByRole('button', { name: 'Back', exact: true });
+    await requestCode(page, '0521234567');
+    await expect(loginDialog(page).getByText('cannot proceed using this phone number')).toBeVisible();
+    await expect(loginDialog(page).getByText('03-555-0142')).toBeVisible();
+    const back = loginDialog(page).getByRole('button', { name: 'Back', exact: true });
     await back.click();
-    await expect(login(page).getByLabel('Phone number')).toHaveValue('0521234567');
+    await expect(loginDialog(page).getByLabel('Phone number')).toHaveValue('0521234567');
     await back.click();
     await back.click();
-    await expect(login(page)).toHaveCount(0);
+    await expect(loginDialog(page)).toHaveCount(0);
   });
 });
 
@@ -378,11 +390,11 @@ test('"Log in" opens the login even if the shopper has left the shop during a si
   const open = () => page.getByRole('button', { name: 'Side menu' }).tap();
   await open();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log in').tap();
-  await login(page).getByRole('tab', { name: 'Sign up' }).click();
+  await loginDialog(page).getByRole('tab', { name: 'Sign up' }).click();
   await page.goto('/specials');
   await open();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log in').tap();
-  await expect(login(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
+  await expect(loginDialog(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
 
 test('the screen stored for after the login opens once, and is forgotten if the login is closed', async ({ page }) => {
@@ -399,15 +411,15 @@ test('the screen stored for after the login opens once, and is forgotten if the 
     localStorage.setItem('stateOnHold', 'app.recentPurchases');
   });
   await page.goto('/?loginOrRegister=1');
-  await login(page).waitFor();
+  await loginDialog(page).waitFor();
   await page.keyboard.press('Escape');
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
   await expect.poll(wanted).toBeNull();
 });
 
 test('a link to the login shows the link’s title, and then opens the screen that it names', async ({ page }) => {
   await page.goto('/login-or-register?retState=app.ordersHistory&title=Welcome');
-  await expect(login(page).getByRole('heading', { name: 'Welcome' })).toBeVisible();
+  await expect(loginDialog(page).getByRole('heading', { name: 'Welcome' })).toBeVisible();
   await logIn(page, 'dana');
   await expect(page).toHaveURL(/orders/);
 });

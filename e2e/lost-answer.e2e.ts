@@ -1,18 +1,18 @@
 import type { Page, Route } from '@playwright/test';
-import { contentOf } from '../demo/checkout.ts';
+import { orderContentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
 import {
-  cart,
+  cartContents,
   expect,
   fillCard,
-  loseCode,
-  loseForGood,
-  next,
-  place,
+  blockScript,
+  dropResponse,
+  nextButton,
+  placeOrderButton,
   shopWithRice,
-  takeSlot,
+  chooseMorningSlot,
   test,
-  toPayment,
+  openPaymentStep,
   type,
 } from './shop.ts';
 
@@ -25,17 +25,17 @@ test.describe.configure({ timeout: 150_000 });
 const search = /isDuplicateOrder/;
 
 /** Opens the summary of an order for ₪168.90. Returns how many orders there were before. */
-async function toSummary(page: Page, demo: Demo): Promise<number> {
+async function openSummary(page: Page, demo: Demo): Promise<number> {
   const before = demo.state.orders.length;
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(total(page)).toHaveText('₪168.90');
   return before;
 }
 
 /** Lets the order arrive at the back end, but loses its response, and those of all searches for the order. */
-async function loseAnswer(page: Page, lose = (route: Route) => route.abort()): Promise<void> {
+async function loseOrderResponse(page: Page, lose = (route: Route) => route.abort()): Promise<void> {
   await page.route(/_checkout\b/, async route => {
     await page.route(search, lose);
     await route.fetch();
@@ -44,16 +44,16 @@ async function loseAnswer(page: Page, lose = (route: Route) => route.abort()): P
 }
 
 /** Returns a list that collects the app's requests to release a payment. */
-function releases(page: Page): string[] {
+function collectReleases(page: Page): string[] {
   const all: string[] = [];
   page.on('request', request => void (/_cancelTokenPayment/.test(request.url()) && all.push(request.postData()!)));
   return all;
 }
 
 test('an order whose response was lost is found, and later products stay in the cart', async ({ page, demo }) => {
-  const before = await toSummary(page, demo);
-  await loseAnswer(page);
-  await place(page).click();
+  const before = await openSummary(page, demo);
+  await loseOrderResponse(page);
+  await placeOrderButton(page).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
   await message(page).getByRole('button', { name: 'Retry' }).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
@@ -67,26 +67,28 @@ test('an order whose response was lost is found, and later products stay in the 
   await expect(thanks(page)).toBeVisible();
   expect(demo.state.orders).toHaveLength(before + 1);
   await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
-  await expect.poll(() => cart(demo)).toEqual(['Basmati rice 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 1 units']);
 });
 
 test('an order that gets no response at all is searched for after three minutes, and found', async ({ page, demo }) => {
   await page.clock.install();
-  const before = await toSummary(page, demo);
-  await page.route(/_checkout\b/, loseForGood);
-  await place(page).click();
+  const before = await openSummary(page, demo);
+  await page.route(/_checkout\b/, dropResponse);
+  await placeOrderButton(page).click();
   await expect.poll(() => demo.state.orders.length).toBe(before + 1);
   await page.clock.runFor('02:50');
-  await expect(place(page)).toHaveAttribute('aria-busy', 'true');
+  await expect(placeOrderButton(page)).toHaveAttribute('aria-busy', 'true');
   await page.clock.runFor('00:10');
   await expect(thanks(page)).toBeVisible();
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
 test('an order is searched for and found if the response is an error text, not JSON', async ({ page, demo }) => {
-  const before = await toSummary(page, demo);
-  await loseAnswer(page, route => route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }));
-  await place(page).click();
+  const before = await openSummary(page, demo);
+  await loseOrderResponse(page, route =>
+    route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }),
+  );
+  await placeOrderButton(page).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
   await page.unrouteAll();
   await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
@@ -95,12 +97,12 @@ test('an order is searched for and found if the response is an error text, not J
 });
 
 test('leaving the checkout while the order is being sent doesn’t cancel the order', async ({ page, demo }) => {
-  const before = await toSummary(page, demo);
+  const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, async route => {
     await page.getByRole('button', { name: 'Exit' }).click();
     await route.continue();
   });
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(thanks(page)).toBeVisible();
   await expect(page.getByText('Your order will be delivered')).toBeVisible();
   expect(demo.state.orders).toHaveLength(before + 1);
@@ -112,25 +114,25 @@ for (const [where, reload] of [
 ] as const) {
   test(`an order with a lost response is found after a reload at ${where}`, async ({ page, demo, beside }) => {
     test.skip(beside === 'tab', 'The tab that looks first shows it');
-    const before = await toSummary(page, demo);
-    await loseAnswer(page);
-    await place(page).click();
+    const before = await openSummary(page, demo);
+    await loseOrderResponse(page);
+    await placeOrderButton(page).click();
     await expect(message(page)).toContainText('Your last order is being looked for');
     await page.unrouteAll();
     await reload(page);
     // The search begins only after the shop has opened.
     await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
     expect(demo.state.orders).toHaveLength(before + 1);
-    await expect.poll(() => cart(demo)).toEqual([]);
+    await expect.poll(() => cartContents(demo)).toEqual([]);
     await page.waitForLoadState('networkidle');
     await expect(thanks(page)).toBeVisible();
   });
 }
 
 test('a lost order that was found is confirmed even if the page reloads at that moment', async ({ page, demo }) => {
-  const before = await toSummary(page, demo);
-  await loseAnswer(page);
-  await place(page).click();
+  const before = await openSummary(page, demo);
+  await loseOrderResponse(page);
+  await placeOrderButton(page).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
   const details = page.waitForRequest(/orders\/\d+\b/);
   await page.route(/orders\/\d+\b/, () => undefined);
@@ -140,35 +142,35 @@ test('a lost order that was found is confirmed even if the page reloads at that 
   await page.goto('/');
   await expect(thanks(page)).toBeVisible();
   expect(demo.state.orders).toHaveLength(before + 1);
-  await expect.poll(() => cart(demo)).toEqual([]);
+  await expect.poll(() => cartContents(demo)).toEqual([]);
 });
 
 test('a cart that another device has ordered isn’t ordered again; its order is confirmed', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   const { state } = demo;
   const [own] = [...state.carts.values()].filter(({ owner }) => owner === 501);
   const [last] = state.orders.filter(({ userId }) => userId === 501).slice(-1);
   const id = Math.max(...state.orders.map(order => order.id)) + 1;
-  state.orders.push({ ...last, id, cartId: own.id, ...contentOf(state, own, id) });
+  state.orders.push({ ...last, id, cartId: own.id, ...orderContentOf(state, own, id) });
   // The shopper has placed one more order since then, from another cart.
   state.orders.push({ ...last, id: id + 37, cartId: 1 });
   state.carts.delete(own.id);
   const count = state.orders.length;
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(thanks(page)).toBeVisible();
   await expect(page.getByText(String(id))).toBeVisible();
   expect(state.orders).toHaveLength(count);
-  expect(cart(demo)).toEqual([]);
+  expect(cartContents(demo)).toEqual([]);
 });
 
 test('an order is confirmed even if the shopper’s account can’t be loaded at that moment', async ({ page, demo }) => {
-  const before = await toSummary(page, demo);
+  const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, async route => {
     demo.fail('/users/501', 500);
     await route.continue();
   });
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(page).toHaveURL(/finish/);
   expect(demo.state.orders).toHaveLength(before + 1);
 });
@@ -182,9 +184,9 @@ test('the URL of an order’s confirmation opens the home screen after the deliv
 });
 
 test('if the screen that confirms an order can’t be loaded, an alert confirms it', async ({ page, demo, inApp }) => {
-  await loseCode(page, inApp, /\/(later|finish-[^/]*)\.js$/);
-  await toSummary(page, demo);
-  await place(page).click();
+  await blockScript(page, inApp, /\/(later|finish-[^/]*)\.js$/);
+  await openSummary(page, demo);
+  await placeOrderButton(page).click();
   const ok = message(page).getByRole('button', { name: 'OK' });
   // Another alert reports the missing code, before or after the one that confirms the order.
   await page.addLocatorHandler(message(page).filter({ hasText: 'No Internet connection' }), () => ok.click());
@@ -192,21 +194,21 @@ test('if the screen that confirms an order can’t be loaded, an alert confirms 
   await expect(message(page)).toContainText(String(demo.state.orders.at(-1)!.id));
   await ok.click();
   await expect(page.getByRole('heading', { name: 'My Cart' })).toBeVisible();
-  await expect(place(page)).toBeHidden();
+  await expect(placeOrderButton(page)).toBeHidden();
 });
 
 test('an order that never arrives is reported as missing after a search, and can be placed again', async ({
   page,
   demo,
 }) => {
-  const before = await toSummary(page, demo);
+  const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.abort());
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
   await expect(message(page)).toContainText("didn't reach us", { timeout: 90_000 });
   await message(page).getByRole('button').click();
   await page.unrouteAll();
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(thanks(page)).toBeVisible();
   expect(demo.state.orders).toHaveLength(before + 1);
 });
@@ -215,20 +217,20 @@ test('a refusal without a text shows an alert, and a changed total is shown befo
   page,
   demo,
 }) => {
-  const before = await toSummary(page, demo);
+  const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
-  await place(page).click();
+  await placeOrderButton(page).click();
   await message(page).getByRole('button').click();
   await page.unrouteAll();
 
   const [own] = [...demo.state.carts.values()].filter(({ owner }) => owner === 501);
   [...own.lines.values()].find(({ type }) => type === 1)!.quantity = 11;
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(message(page)).toContainText('Please check the new total');
   await message(page).getByRole('button').click();
   await expect(total(page)).toHaveText('₪183.80');
   expect(demo.state.orders).toHaveLength(before);
-  await place(page).click();
+  await placeOrderButton(page).click();
   await expect(thanks(page)).toBeVisible();
   expect(demo.state.orders.slice(before)).toMatchObject([{ totalAmount: 183.8 }]);
 });
@@ -238,15 +240,15 @@ test('after a refused order and a reload, the checkout still has the chosen slot
   demo,
 }) => {
   const pay = async () => {
-    await next(page).click();
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
-    await place(page).click();
+    await nextButton(page).click();
+    await placeOrderButton(page).click();
   };
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
-  await next(page).click();
-  await takeSlot(page, demo);
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
   const chosen = await page.locator('slot-picker .slot').nth(1).textContent();
   await type(page.getByLabel('Add your comment here'), 'Ring twice');
   demo.fail('/_checkout', 400);
@@ -255,7 +257,7 @@ test('after a refused order and a reload, the checkout still has the chosen slot
   await page.reload();
   demo.fail('/_checkout', 200);
   await expect(page).toHaveURL(/\/delivery\/address$/);
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.locator('slot-picker .slot.active')).toHaveText(chosen!);
   await expect(page.getByLabel('Add your comment here')).toHaveValue('Ring twice');
   await pay();
@@ -267,7 +269,7 @@ test('a tap right after a reload of the summary orders nothing, and keeps the sh
   page,
   demo,
 }) => {
-  const before = await toSummary(page, demo);
+  const before = await openSummary(page, demo);
   const { phones } = structuredClone(demo.state.shoppers.find(({ id }) => id === 501)!);
   await page.reload();
   await page.locator('checkout-process footer .button').click();
@@ -280,12 +282,12 @@ test.describe('in a shop that doesn’t store cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
   test('an order whose response was lost is paid once, and its payment isn’t released', async ({ page, demo }) => {
-    const released = releases(page);
+    const released = collectReleases(page);
     const pages: string[] = [];
     page.on('request', request => void (/initpayment/.test(request.url()) && pages.push(request.url())));
     const before = demo.state.orders.length;
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     // The first request places the order. Neither this request nor the next ones get a response.
     await page.route(/_checkout\b/, async route => {
       if (demo.state.orders.length === before) await route.fetch();
@@ -306,8 +308,8 @@ test.describe('in a shop that doesn’t store cards', () => {
 
   test('while the app sends a lost order again, a message says that it is looked for', async ({ page, demo }) => {
     const before = demo.state.orders.length;
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     let tries = 0;
     await page.route(/_checkout\b/, route => (++tries < 3 ? route.abort() : route.continue()));
     await page.getByRole('button', { name: 'Pay with credit card' }).click();
@@ -320,8 +322,8 @@ test.describe('in a shop that doesn’t store cards', () => {
   });
 
   test('the card’s page opens again while a refused order’s payment is being released', async ({ page, demo }) => {
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     const pay = page.getByRole('button', { name: 'Pay with credit card' });
     await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
     await pay.click();
@@ -338,8 +340,8 @@ test.describe('in a shop that doesn’t store cards', () => {
     page,
     demo,
   }) => {
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     const pay = (tab: Page) => tab.getByRole('button', { name: 'Pay with credit card' }).click();
     const card = (tab: Page) => tab.frameLocator('iframe').getByLabel('Card number');
     await pay(page);
@@ -347,11 +349,11 @@ test.describe('in a shop that doesn’t store cards', () => {
 
     const other = await page.context().newPage();
     await other.goto('/cart/checkout/delivery/address');
-    await next(other).click();
-    await takeSlot(other, demo);
-    await next(other).click();
+    await nextButton(other).click();
+    await chooseMorningSlot(other, demo);
+    await nextButton(other).click();
     await expect(other.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
-    await next(other).click();
+    await nextButton(other).click();
     await pay(other);
     await expect(message(other)).toContainText('in another window');
     await message(other).getByRole('button', { name: 'Retry' }).click();

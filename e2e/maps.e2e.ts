@@ -1,4 +1,4 @@
-import { inShell } from './phone.ts';
+import { fakeShell } from './phone.ts';
 import { expect, shopWithRice, test } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
@@ -51,7 +51,7 @@ test('if the maps service can’t be loaded, an error appears, and “Save” is
 });
 
 test('in the phone app, moving the map sets the pin to its new centre', async ({ page }) => {
-  const calls = await inShell(page);
+  const calls = await fakeShell(page);
   await page.goto(screen);
   const address = page.locator('.address');
   await expect(address).toContainText('Tel Aviv');

@@ -3,16 +3,16 @@ import type { Demo } from '../demo/server.ts';
 import {
   RICE,
   changeTimeSlot,
-  confirm,
+  confirmButton,
   dialog,
   editedIds,
-  fees,
+  feesInEdit,
   openOrder,
-  pick,
-  toLaunch,
-  toSlots,
+  chooseHours,
+  openEditDialog,
+  openSlotsOfOrder,
 } from './placed-order.ts';
-import { FULL, cart, expect, fillCard, hold, loseCode, test } from './shop.ts';
+import { FULL, cartContents, expect, fillCard, holdRequests, blockScript, test } from './shop.ts';
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
@@ -20,7 +20,7 @@ test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlo
 const CODE = /\/update-from-cart-[^/]*\.js$/;
 
 /** Marks all slots on the day of the order as taken by other shoppers. */
-function takeSlots(demo: Demo): void {
+function fillDayOfOrder(demo: Demo): void {
   const day = Math.floor(Date.parse(openOrder(demo).shippingTimeFrom!) / 86_400_000) % 1e4;
   for (let number = 0; number < 10; number++) demo.state.takenSlots.add((101 * 1e5 + day) * 10 + number);
 }
@@ -29,26 +29,26 @@ test('an order can be moved even if it has used up nearly all of the shopper’s
   const office = demo.state.shoppers.find(({ id }) => id === 501)!;
   Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 1 });
   await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
-  const { order } = await toSlots(page, demo);
-  await pick(page, '16:00 - 18:00');
-  await confirm(page).click();
+  const { order } = await openSlotsOfOrder(page, demo);
+  await chooseHours(page, '16:00 - 18:00');
+  await confirmButton(page).click();
   await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
 });
 
 for (const device of ['', ' on a device with full storage']) {
   test(`an order moves to another slot${device}, and the shopper’s own cart stays the same`, async ({ page, demo }) => {
     if (device) await page.addInitScript(FULL);
-    const { order, before } = await toSlots(page, demo);
-    await expect(confirm(page)).toBeDisabled();
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    const { order, before } = await openSlotsOfOrder(page, demo);
+    await expect(confirmButton(page)).toBeDisabled();
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
     expect(order.shippingTimeFrom).toBe(before.shippingTimeFrom!.replace('T10', 'T18'));
     expect(order.lines!.map(({ name }) => name).sort()).toEqual(before.lines!.map(({ name }) => name).sort());
     expect(order.totalAmount).toBeCloseTo(before.totalAmount! + 5);
     await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
     await expect(page.getByText('18:00 - 20:00')).toBeVisible();
-    expect(cart(demo)).toEqual([RICE]);
+    expect(cartContents(demo)).toEqual([RICE]);
     await page.getByRole('link', { name: /cart/i }).first().click();
     await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
   });
@@ -60,11 +60,11 @@ test.describe('in a shop that has cards verified by the bank, but doesn’t stor
   });
 
   test('the card is authorised for the new total of a moved order', async ({ page, demo }) => {
-    const { order } = await toSlots(page, demo);
+    const { order } = await openSlotsOfOrder(page, demo);
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
-    await pick(page, '18:00 - 20:00');
+    await chooseHours(page, '18:00 - 20:00');
     const sent = page.waitForRequest(/_checkoutUpdate/);
-    await confirm(page).click();
+    await confirmButton(page).click();
     await fillCard(page.frameLocator('iframe'), '5566');
     const { payment } = (await sent).postDataJSON();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
@@ -87,9 +87,9 @@ test.describe('on a device with another branch than that of the order', () => {
   });
 
   test('the slots open although the app reloads for the order’s branch', async ({ page, demo }) => {
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
     expect(order.shippingTimeFrom).toContain('T18');
   });
@@ -104,7 +104,7 @@ test.describe('on a device with another branch than that of the order', () => {
     page.on('request', request => {
       if (request.isNavigationRequest() && request.url().includes('updateOrderV2')) delay(3000);
     });
-    await toSlots(page, demo);
+    await openSlotsOfOrder(page, demo);
     const isAnew = page.waitForEvent('load');
     await dialog(page).getByRole('button', { name: 'Close' }).click();
     delay(0);
@@ -118,15 +118,15 @@ test.describe('on a device with another branch than that of the order', () => {
 
 test('a product that is sold out in the new slot can be replaced while the order moves', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
-  const { order } = await toSlots(page, demo);
+  const { order } = await openSlotsOfOrder(page, demo);
   milk.branch.isOutOfStock = true;
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   const missing = page.locator('edit-irrelevant-sales cart-line');
   const offers = page.locator('qv-product-suggestions');
   const findOffers = async () => {
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     await missing.getByRole('button', { name: 'Replace' }).click();
   };
   await findOffers();
@@ -149,11 +149,11 @@ test('a product that is sold out in the new slot can be replaced while the order
 });
 
 test('an order that another device has updated meanwhile isn’t moved, but an alert appears', async ({ page, demo }) => {
-  const { order } = await toSlots(page, demo);
+  const { order } = await openSlotsOfOrder(page, demo);
   order.cartId = 99;
   const there = structuredClone(order);
-  await pick(page, '18:00 - 20:00');
-  await confirm(page).click();
+  await chooseHours(page, '18:00 - 20:00');
+  await confirmButton(page).click();
   const notice = page.getByRole('alertdialog');
   await expect(notice).toContainText('finished editing your order on a different device');
   await notice.getByRole('button', { name: 'OK' }).click();
@@ -167,7 +167,7 @@ for (const [name, leave] of [
   ['goes back from the list of slots', (page: Page) => page.goBack()],
 ] as const) {
   test(`a shopper who ${name} keeps the order and their own cart as they were`, async ({ page, demo }) => {
-    const { order, before } = await toSlots(page, demo);
+    const { order, before } = await openSlotsOfOrder(page, demo);
     await page.route(/\/carts/, async route => {
       await new Promise(resolve => setTimeout(resolve, 1000));
       await route.continue();
@@ -178,13 +178,13 @@ for (const [name, leave] of [
     expect(await page.locator('cart-line').allTextContents()).toEqual([expect.stringContaining('Basmati rice')]);
     await expect.poll(() => editedIds(demo)).toEqual([]);
     await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
-    await expect.poll(() => cart(demo)).toEqual([RICE]);
+    await expect.poll(() => cartContents(demo)).toEqual([RICE]);
     expect(order).toEqual(before);
   });
 
   test(`an alert that appears while a shopper ${name} stays open`, async ({ page, demo }) => {
-    await toSlots(page, demo);
-    const answer = await hold(page, /\/cancelEdit/);
+    await openSlotsOfOrder(page, demo);
+    const answer = await holdRequests(page, /\/cancelEdit/);
     await leave(page);
     await page.evaluate(() => postMessage({ name: 'cart.lines.error', errors: [] }));
     await expect(dialog(page)).toHaveCount(2);
@@ -195,7 +195,7 @@ for (const [name, leave] of [
 }
 
 /** Makes the milk in the order unavailable on every day. */
-function neverSell(demo: Demo): void {
+function stopSellingMilk(demo: Demo): void {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   const never = { start: '2020-01-01', end: '2090-01-01' };
   Object.assign(milk, {
@@ -207,16 +207,16 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
   test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
 
   test('after a failed update, the same slot can be confirmed again', async ({ page, demo, inApp }) => {
-    await loseCode(page, inApp, CODE);
-    neverSell(demo);
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    await blockScript(page, inApp, CODE);
+    stopSellingMilk(demo);
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     await dialog(page).getByRole('button', { name: 'OK, update' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await page.unroute(CODE);
     await dialog(page).getByRole('button', { name: 'Change delivery date' }).click();
-    await confirm(page).click();
+    await confirmButton(page).click();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
     expect(order.shippingTimeFrom).toContain('T18');
   });
@@ -226,16 +226,16 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
     demo,
     context,
   }) => {
-    neverSell(demo);
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    stopSellingMilk(demo);
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     const update = dialog(page).getByRole('button', { name: 'OK, update' });
     await update.waitFor();
     const other = await context.newPage();
     await other.goto(new URL('/cart', page.url()).href);
     await other.getByRole('alertdialog').getByRole('button').click();
-    await expect.poll(() => fees(demo)).toEqual([9001]);
+    await expect.poll(() => feesInEdit(demo)).toEqual([9001]);
     await page.bringToFront();
     await update.click();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
@@ -245,22 +245,22 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
 
   test('looking at other slots while editing an order keeps the changed quantities', async ({ page, demo }) => {
     const { id } = openOrder(demo);
-    neverSell(demo);
-    await (await toLaunch(page, demo)).click();
+    stopSellingMilk(demo);
+    await (await openEditDialog(page, demo)).click();
     const line = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
     await line.getByRole('button', { name: 'Increase the amount' }).click();
-    await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
+    await expect.poll(() => cartContents(demo)).toContain('Fresh milk 3% 3 units');
 
     await page.goBack();
     await page.getByRole('button', { name: 'Edit order' }).click();
     await dialog(page).getByRole('button', { name: 'Update delivery time' }).click();
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     await dialog(page).getByRole('button', { name: 'Change delivery date' }).click();
     await expect(dialog(page).getByRole('button', { name: '18:00 - 20:00' })).toHaveAttribute('aria-pressed', 'true');
     await dialog(page).getByRole('button', { name: 'Close' }).click();
     await expect(line.getByRole('textbox')).toHaveValue('3');
-    expect([editedIds(demo), cart(demo)]).toEqual([[id], expect.arrayContaining(['Fresh milk 3% 3 units'])]);
+    expect([editedIds(demo), cartContents(demo)]).toEqual([[id], expect.arrayContaining(['Fresh milk 3% 3 units'])]);
   });
 });
 
@@ -270,27 +270,27 @@ test('the shopper’s own cart is restored even if it was still loading when the
     await route.continue();
   };
   await page.route(/\/carts\?/, slowly, { times: 1 });
-  await toSlots(page, demo);
+  await openSlotsOfOrder(page, demo);
   await dialog(page).getByRole('button', { name: 'Close' }).click();
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
-  await expect.poll(() => cart(demo)).toEqual([RICE]);
+  await expect.poll(() => cartContents(demo)).toEqual([RICE]);
 });
 
 test('if the new slot has just been taken, the edit continues with the order’s old slot and its fee', async ({
   page,
   demo,
 }) => {
-  const { order, before } = await toSlots(page, demo);
+  const { order, before } = await openSlotsOfOrder(page, demo);
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  await pick(page, '18:00 - 20:00');
-  takeSlots(demo);
-  await confirm(page).click();
+  await chooseHours(page, '18:00 - 20:00');
+  fillDayOfOrder(demo);
+  await confirmButton(page).click();
   await expect(page.getByRole('alertdialog')).toContainText('Time slot unavailable');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
-  await expect.poll(() => fees(demo)).toEqual([9001]);
-  expect(cart(demo)).toHaveLength(order.itemsCount! + 1);
+  await expect.poll(() => feesInEdit(demo)).toEqual([9001]);
+  expect(cartContents(demo)).toHaveLength(order.itemsCount! + 1);
   expect(order).toEqual(before);
 });
 
@@ -298,9 +298,9 @@ test.describe('in a shop whose cart shows the delivery fee', () => {
   test.use({ settings: { changeTimeSlot, includeDeliveryFeeInCart: true } });
 
   test('changing the products of a moved order keeps the delivery fee of its slot', async ({ page, demo }) => {
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
     const { totalAmount } = order;
 
@@ -308,7 +308,7 @@ test.describe('in a shop whose cart shows the delivery fee', () => {
     await dialog(page).getByRole('button', { name: 'Update order items' }).click();
     const fee = page.getByRole('button', { name: 'Delivery fee ₪24.90' });
     await expect(fee).toBeVisible();
-    await expect.poll(() => fees(demo)).toEqual([9003]);
+    await expect.poll(() => feesInEdit(demo)).toEqual([9003]);
     await page.reload();
     await page.getByRole('alertdialog').getByRole('button').click();
     await expect(fee).toBeVisible();
@@ -319,15 +319,15 @@ test.describe('in a shop whose cart shows the delivery fee', () => {
 });
 
 test('going back while the cart is being priced for the new slot cancels the update', async ({ page, demo }) => {
-  const { order, before } = await toSlots(page, demo);
-  await pick(page, '18:00 - 20:00');
+  const { order, before } = await openSlotsOfOrder(page, demo);
+  await chooseHours(page, '18:00 - 20:00');
   let answer!: () => void;
   const isBack = new Promise<void>(resolve => (answer = resolve));
   await page.route(/\/carts\//, route =>
     route.request().postData()?.includes('timeTravel') ? isBack.then(() => route.fallback()) : route.fallback(),
   );
   const pricing = page.waitForRequest(request => !!request.postData()?.includes('timeTravel'));
-  await confirm(page).click();
+  await confirmButton(page).click();
   await pricing;
   await page.goBack();
   answer();
@@ -335,7 +335,7 @@ test('going back while the cart is being priced for the new slot cancels the upd
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
   await page.waitForTimeout(2000);
   expect(order).toEqual(before);
-  expect([editedIds(demo), cart(demo)]).toEqual([[], [RICE]]);
+  expect([editedIds(demo), cartContents(demo)]).toEqual([[], [RICE]]);
 });
 
 test.describe('in a shop that asks for the card’s CVV before it updates an order', () => {
@@ -353,13 +353,13 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     page,
     demo,
   }) => {
-    await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     const card = page.locator('qv-update-cvv-confirm-dialog');
     await card.getByRole('button', { name: 'Back to cart' }).click();
     await expect(page.getByRole('main')).toContainText('18:00 - 20:00');
-    takeSlots(demo);
+    fillDayOfOrder(demo);
     await page.getByRole('button', { name: 'Update Order' }).click();
     await card.getByLabel('CVV').fill('123');
     await card.getByRole('button', { name: 'Confirm Update' }).click();
@@ -367,13 +367,13 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     await expect(told).toContainText('Time slot unavailable');
     await told.getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('main')).not.toContainText('18:00 - 20:00');
-    await expect.poll(() => fees(demo)).toEqual([9001]);
+    await expect.poll(() => feesInEdit(demo)).toEqual([9001]);
   });
 
   test('a refused update keeps its new slot for the next try if the slot is still free', async ({ page, demo }) => {
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     const card = page.locator('qv-update-cvv-confirm-dialog');
     await card.getByRole('button', { name: 'Back to cart' }).click();
     const refusals = [
@@ -398,9 +398,9 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
   });
 
   test('returning from the CVV to the cart keeps the new slot and its delivery fee', async ({ page, demo }) => {
-    const { order } = await toSlots(page, demo);
-    await pick(page, '18:00 - 20:00');
-    await confirm(page).click();
+    const { order } = await openSlotsOfOrder(page, demo);
+    await chooseHours(page, '18:00 - 20:00');
+    await confirmButton(page).click();
     const card = page.locator('qv-update-cvv-confirm-dialog');
     await expect(card).toContainText('18:00 - 20:00');
     await card.getByRole('button', { name: 'Back to cart' }).click();
@@ -413,7 +413,7 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     await expect(page.getByRole('main')).toContainText('18:00 - 20:00');
     await page.getByRole('button', { name: 'Update Order' }).click();
     await expect(card).toContainText('18:00 - 20:00');
-    expect(fees(demo)).toEqual([9003]);
+    expect(feesInEdit(demo)).toEqual([9003]);
     await card.getByLabel('CVV').fill('123');
     await card.getByRole('button', { name: 'Confirm Update' }).click();
     await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { lineOf } from '../demo/data/orders.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, hold, logIn, requests, test, type } from './shop.ts';
+import { cartContents, expect, clickLink, holdRequests, logIn, collectQueries, test, type } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -28,7 +28,7 @@ test('an open order can be viewed and cancelled, and the list shows the cancella
   await dialog.getByRole('button', { name: 'Cancel Order' }).click();
   await page.getByRole('alertdialog').getByRole('button').last().click();
   demo.fail('/_cancel', 200);
-  const cancellations = requests(page, /_cancel/);
+  const cancellations = collectQueries(page, /_cancel/);
   await dialog.getByRole('button', { name: 'Cancel Order' }).dblclick();
   await expect(dialog).toContainText('Your order was cancelled');
   expect(cancellations).toHaveLength(1);
@@ -87,7 +87,7 @@ for (const path of ['', '/:id'])
     await page.goto(`/orders-history${path.replace(':id', String(id))}`);
     const edit = page.getByRole('button', { name: 'Edit order' }).first();
     await edit.waitFor();
-    const release = await hold(page, /\/carts/);
+    const release = await holdRequests(page, /\/carts/);
     const checked = page.waitForResponse(/isCustomerEditBlocked/);
     await edit.click();
     await checked;
@@ -197,26 +197,26 @@ test('the products of a past order can be added to the cart, except those alread
   await expect(line('Tomatoes').getByRole('textbox')).toHaveValue('8');
   await type(line('Tomatoes').getByRole('textbox'), '3');
   await page.waitForTimeout(500);
-  expect(cart(demo)).toEqual([]);
+  expect(cartContents(demo)).toEqual([]);
   await expect(page.getByRole('main')).toContainText('2 items');
   await buy.click();
   await expect(page).toHaveURL(/\/cart/);
-  await expect.poll(() => cart(demo).sort()).toEqual(['Cottage cheese 5% 4 units', 'Tomatoes 3 Unit']);
+  await expect.poll(() => cartContents(demo).sort()).toEqual(['Cottage cheese 5% 4 units', 'Tomatoes 3 Unit']);
 
   // Removing a product from the cart also deselects it in the past order.
   const less = page.locator('cart-line', { hasText: 'Tomatoes' }).getByRole('button', { name: 'Reduce the amount' });
   for (let left = 3; left; left--) await less.click();
-  await expect.poll(() => cart(demo)).toEqual(['Cottage cheese 5% 4 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Cottage cheese 5% 4 units']);
   await page.goBack();
   await expect(line('Cottage')).toContainText('4 in cart');
   await expect(line('Tomatoes').getByRole('checkbox')).not.toBeChecked();
   await page.getByLabel('All', { exact: true }).check();
   await expect(line('Cottage').getByRole('checkbox')).toBeDisabled();
   await buy.click();
-  await expect.poll(() => cart(demo)).toHaveLength(8);
-  expect(cart(demo)).toContain('Cottage cheese 5% 4 units');
+  await expect.poll(() => cartContents(demo)).toHaveLength(8);
+  expect(cartContents(demo)).toContain('Cottage cheese 5% 4 units');
   // In the past order, the store replaced the cottage cheese with labneh.
-  expect(cart(demo).join()).not.toContain('Labneh');
+  expect(cartContents(demo).join()).not.toContain('Labneh');
 });
 
 test('the selection of products in a past order survives a reload, but ends when the shopper leaves the order', async ({
@@ -232,9 +232,9 @@ test('the selection of products in a past order survives a reload, but ends when
   await page.reload();
   await expect(line.getByRole('checkbox')).toBeChecked();
   await expect(line.getByRole('textbox')).toHaveValue(chosen);
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(line).toHaveCount(0);
-  await follow(page, `/orders/${id}`);
+  await clickLink(page, `/orders/${id}`);
   await expect(line.getByRole('checkbox')).not.toBeChecked();
 });
 
@@ -245,7 +245,7 @@ test('a product of a past order that is out of stock now can be replaced', async
   await page.locator('list-item', { hasText: 'Tomatoes' }).getByRole('button', { name: 'Replace' }).click();
   const offer = page.getByRole('dialog').locator('qv-product-tile', { hasText: 'Red peppers' });
   await offer.getByRole('button', { name: 'Replace' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Red peppers 8 Unit']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Red peppers 8 Unit']);
 });
 
 test('the home screen shows the open order, even if a newer order was cancelled', async ({ page, demo }) => {

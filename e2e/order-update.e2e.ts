@@ -2,7 +2,18 @@ import type { Locator, Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Order } from '../src/app/orders/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, fillCard, logIn, loseCode, next, place, test, totals, type } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  fillCard,
+  logIn,
+  blockScript,
+  nextButton,
+  placeOrderButton,
+  test,
+  collectTotals,
+  type,
+} from './shop.ts';
 
 const updated = (page: Page) => page.getByRole('heading', { name: 'Your order has been updated' });
 const sum = (page: Page, name: string) =>
@@ -10,7 +21,7 @@ const sum = (page: Page, name: string) =>
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 };
 
 /** Begins to edit the sample shopper's open order, and adds milk to it in the cart. */
-async function editOrder(page: Page, demo: Demo, payment?: Order['paymentData']) {
+async function addMilkToOrder(page: Page, demo: Demo, payment?: Order['paymentData']) {
   const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const shopper = state.shoppers.find(({ id }) => id === 501)!;
@@ -23,12 +34,12 @@ async function editOrder(page: Page, demo: Demo, payment?: Order['paymentData'])
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
-  await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
+  await expect.poll(() => cartContents(demo)).toContain('Fresh milk 3% 3 units');
   return order;
 }
 
 /** Taps "Update order" until `then` is visible, because taps have no effect while the cart is being saved. */
-const update = (page: Page, then: Locator) =>
+const tapUpdateUntil = (page: Page, then: Locator) =>
   expect(async () => {
     await page
       .getByRole('button', { name: /^Update order/ })
@@ -41,22 +52,22 @@ const update = (page: Page, then: Locator) =>
  * Adds milk to an order of which an EBT card has paid ₪5 with food stamps and ₪8 with cash. Opens the step in which the
  * shopper divides the new total.
  */
-async function editEbtOrder(page: Page, demo: Demo) {
+async function addMilkToEbtOrder(page: Page, demo: Demo) {
   const { products, shoppers } = demo.state;
   shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
   const milk = products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   Object.assign(milk.branch, { isEbtEligible: true, isEbtCashEligible: true });
-  const order = await editOrder(page, demo, {
+  const order = await addMilkToOrder(page, demo, {
     ebtPayment: { lastFourDigits: '6001' },
     ebtSNAPPayment: { preAuthAmount: 5 },
     ebtCashPayment: { preAuthAmount: 8 },
   });
-  await update(page, page.locator('#fsAmount'));
+  await tapUpdateUntil(page, page.locator('#fsAmount'));
   return order;
 }
 
 /** Approves an EBT payment on the provider's page, with the card's PIN. */
-async function approve(page: Page): Promise<void> {
+async function enterPin(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Proceed to PIN code' }).click();
   const provider = page.frameLocator('#payment_iframe');
   await provider.getByLabel('PIN').fill('1234');
@@ -67,7 +78,7 @@ const paidByEbt = ({ paymentData }: Order) =>
   [paymentData!.ebtSNAPPayment, paymentData!.ebtCashPayment].map(part => part!.preAuthAmount);
 
 test('an updated order can be paid with more food stamps and less EBT cash than before', async ({ page, demo }) => {
-  const order = await editEbtOrder(page, demo);
+  const order = await addMilkToEbtOrder(page, demo);
   const stamps = page.locator('#fsAmount');
   await type(stamps, '999');
   await expect(page.getByText('The amount is too high')).toBeVisible();
@@ -75,9 +86,9 @@ test('an updated order can be paid with more food stamps and less EBT cash than 
   await type(page.locator('#cbAmount'), '6');
   await expect(stamps).toHaveValue('');
   await type(stamps, '7.5');
-  await next(page).click();
+  await nextButton(page).click();
   await page.getByRole('button', { name: 'Confirm update' }).click();
-  await approve(page);
+  await enterPin(page);
   await expect(updated(page)).toBeVisible();
   expect(paidByEbt(order)).toEqual([7.5, 6]);
   const due = order.totalAmount! - order.ebtSnapTaxSaved! + order.ebtWeightDeposit!;
@@ -85,21 +96,21 @@ test('an updated order can be paid with more food stamps and less EBT cash than 
 });
 
 test('cancelling the second PIN of an EBT card releases the payment of the first one', async ({ page, demo }) => {
-  const order = await editEbtOrder(page, demo);
+  const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#cbAmount'), '9');
   await type(page.locator('#fsAmount'), '7.5');
-  await next(page).click();
+  await nextButton(page).click();
   const confirm = page.getByRole('button', { name: 'Confirm update' });
   await confirm.click();
-  await approve(page);
+  await enterPin(page);
   const released = page.waitForRequest(/_cancelTokenPayment/);
   await page.getByRole('alertdialog', { name: 'EBT cash' }).getByRole('button', { name: 'Cancel' }).click();
   expect((await released).postDataJSON()).toMatchObject({ payments: [{ typeId: 3, amount: 2.5 }] });
   expect(paidByEbt(order)).toEqual([5, 8]);
 
   await confirm.click();
-  await approve(page);
-  await approve(page);
+  await enterPin(page);
+  await enterPin(page);
   await expect(updated(page)).toBeVisible();
   expect(paidByEbt(order)).toEqual([7.5, 9]);
 });
@@ -109,15 +120,15 @@ test('a refused EBT payment shows its reason, and an update is confirmed even wi
   demo,
   inApp,
 }) => {
-  await loseCode(page, inApp, /\/ebt-finish-[^/]*\.js$/);
-  const order = await editEbtOrder(page, demo);
+  await blockScript(page, inApp, /\/ebt-finish-[^/]*\.js$/);
+  const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#fsAmount'), '7.5');
-  await next(page).click();
+  await nextButton(page).click();
   const details = { title: 'Declined', explanation: 'There isn’t enough on the card' };
   await page.route(/_checkoutUpdate/, route => route.fulfill({ status: 400, json: { xErrorCode: 51, details } }));
   const confirm = page.getByRole('button', { name: 'Confirm update' });
   await confirm.click();
-  await approve(page);
+  await enterPin(page);
   const message = page.getByRole('alertdialog');
   await expect(message).toContainText(details.explanation);
   await message.getByRole('button').click();
@@ -125,16 +136,16 @@ test('a refused EBT payment shows its reason, and an update is confirmed even wi
 
   await page.unroute(/_checkoutUpdate/);
   await confirm.click();
-  await approve(page);
+  await enterPin(page);
   await message.getByRole('button', { name: 'OK' }).click();
   await expect(updated(page)).toBeVisible();
   expect(paidByEbt(order)).toEqual([7.5, 0]);
 });
 
 test('an order that another device has updated isn’t updated again, but an alert appears', async ({ page, demo }) => {
-  const order = await editEbtOrder(page, demo);
+  const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#fsAmount'), '7.5');
-  await next(page).click();
+  await nextButton(page).click();
   const update = `${demo.url}/v2/retailers/1/branches/1/users/501/_checkoutUpdate`;
   const newCartId = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!.id;
   const elsewhere = { data: { orderId: order.id, newCartId }, headers: { authorization: 'Bearer token' } };
@@ -153,15 +164,15 @@ test.describe('in a shop where changes of an order are paid at once', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
   test('the shopper pays the difference once, even if the response to the update is lost', async ({ page, demo }) => {
-    const order = await editOrder(page, demo);
+    const order = await addMilkToOrder(page, demo);
     const { itemsCount } = order;
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
-    await update(page, proceed);
+    await tapUpdateUntil(page, proceed);
     await proceed.click();
     await type(page.getByLabel('CVV', { exact: true }), '123');
     const due = page.locator('step-frame > footer > p .price');
     const announced = (await due.textContent())!;
-    await next(page).click();
+    await nextButton(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
     await expect(due).toHaveText(announced);
     // Another device changes a quantity. The shopper has to see the new total before paying.
@@ -169,7 +180,7 @@ test.describe('in a shop where changes of an order are paid at once', () => {
     const before = (await total.textContent())!;
     const own = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!;
     [...own.lines.values()].find(({ type }) => type === 1)!.quantity = 9;
-    await place(page).click();
+    await placeOrderButton(page).click();
     const message = page.getByRole('alertdialog');
     await expect(message).toContainText('Please check the new total');
     await message.getByRole('button').click();
@@ -181,14 +192,14 @@ test.describe('in a shop where changes of an order are paid at once', () => {
       await route.fetch();
       await route.abort();
     });
-    const shown = await totals(page);
-    await place(page).dblclick();
+    const shown = await collectTotals(page);
+    await placeOrderButton(page).dblclick();
     await expect(updated(page)).toBeVisible();
     expect(await shown()).toEqual([`₪${(after - 50).toFixed(2)}`]);
     expect(order).toMatchObject({ totalAmount: after, initialCheckoutCharge: after, itemsCount });
     await page.reload();
     await expect(updated(page)).toBeVisible();
-    expect(cart(demo)).toEqual([]);
+    expect(cartContents(demo)).toEqual([]);
   });
 });
 
@@ -199,15 +210,15 @@ test.describe('if an office pays for the change of an order on credit', () => {
     await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
     const office = demo.state.shoppers.find(({ id }) => id === 501)!;
     Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 500 });
-    const order = await editOrder(page, demo);
+    const order = await addMilkToOrder(page, demo);
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
-    await update(page, proceed);
+    await tapUpdateUntil(page, proceed);
     await proceed.click();
     await page.route(/_checkoutUpdate/, async route => {
       await page.route(/users\/501\?/, () => void page.reload(), { times: 1 });
       await route.continue();
     });
-    await place(page).click();
+    await placeOrderButton(page).click();
     await expect(updated(page)).toBeVisible();
     expect(order.paymentData!.mainPayment!.initialAmount).toBeGreaterThan(0);
   });
@@ -227,12 +238,12 @@ test.describe('in a shop where changes of an order are paid on the card’s page
       const name = /initpayment|_cancelTokenPayment/.exec(request.url())?.[0];
       if (name) done.push(name);
     });
-    const order = await editOrder(page, demo);
+    const order = await addMilkToOrder(page, demo);
     const { totalAmount } = order;
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
-    await update(page, proceed);
+    await tapUpdateUntil(page, proceed);
     await proceed.click();
-    await next(page).click();
+    await nextButton(page).click();
     const pay = async () => {
       await page.getByRole('button', { name: 'Pay With Credit Card' }).click();
       await fillCard(page.frameLocator('iframe'));
@@ -267,7 +278,7 @@ test.describe('in a shop where changes of an order are paid on the card’s page
     await page.reload();
     await expect(page.getByRole('button', { name: 'Pay With Credit Card' })).toHaveCount(0);
     expect(done).toEqual(['initpayment', '_cancelTokenPayment', 'initpayment']);
-    expect(cart(demo)).toEqual([]);
+    expect(cartContents(demo)).toEqual([]);
   });
 });
 
@@ -287,9 +298,9 @@ test.describe('if changes of an order are paid at once with an EBT card', () => 
     demo.state.shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
     const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
     Object.assign(milk.branch, { isEbtEligible: true, isEbtCashEligible: true });
-    await editOrder(page, demo);
+    await addMilkToOrder(page, demo);
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
-    await update(page, proceed);
+    await tapUpdateUntil(page, proceed);
     await proceed.click();
     await page.getByRole('radio', { name: 'EBT' }).click();
   });
@@ -317,16 +328,16 @@ test.describe('if changes of an order are paid at once with an EBT card', () => 
     await expect(due).not.toHaveText(withTax);
     const announced = (await due.textContent())!;
     await type(page.getByLabel('CVV', { exact: true }), '123');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
   });
 
   test('the credit card that pays the rest needs its CVV', async ({ page }) => {
-    await next(page).click();
+    await nextButton(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });
     await expect(cvv).toBeFocused();
     await type(cvv, '123');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page.getByRole('heading', { name: 'Update summary' })).toBeVisible();
   });
 });
@@ -343,13 +354,13 @@ test.describe('in a shop that accepts only a wallet and vouchers', () => {
   });
 
   test('the shopper pays with the wallet what a changed order costs more', async ({ page, demo }) => {
-    const order = await editOrder(page, demo);
+    const order = await addMilkToOrder(page, demo);
     const { totalAmount } = order;
     const paid = order.paymentData!.mainPayment!.initialAmount!;
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
-    await update(page, proceed);
+    await tapUpdateUntil(page, proceed);
     await proceed.click();
-    await next(page).click();
+    await nextButton(page).click();
     const sent = page.waitForRequest(/_checkoutUpdate/);
     await page.getByRole('button', { name: 'Place order using Bit' }).click();
     expect((await sent).postDataJSON()).toMatchObject({ payments: [{ methodId: 8 }] });
@@ -378,14 +389,14 @@ test.describe('on a new device', () => {
     await page.locator('[name=password]').fill(owner.password);
     await page.getByRole('button', { name: 'Log in', exact: true }).click();
     await type(page.getByLabel('CVV', { exact: true }), '123');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(sum(page, 'Remaining balance')).toHaveText('₪17.80');
     // Reloads the page after the payment, when the link is no longer valid.
     await page.route(/_finishUserConfirm/, async route => {
       await route.fetch();
       void page.reload();
     });
-    await place(page).click();
+    await placeOrderButton(page).click();
     await expect(updated(page)).toBeVisible();
     expect(order).toMatchObject({ statusId: 118, initialCheckoutCharge: order.totalAmount });
   });

@@ -2,41 +2,41 @@ import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import type { ExternalCheckoutData } from '../src/app/checkout/external-checkout/external-checkout.ts';
 import {
-  cart,
+  cartContents,
   expect,
-  follow,
-  hold,
-  next,
-  place,
-  pressCheckout,
+  clickLink,
+  holdRequests,
+  nextButton,
+  placeOrderButton,
+  tapCheckout,
   shopWithRice,
   test,
-  toPayment,
-  totals,
+  openPaymentStep,
+  collectTotals,
   type,
 } from './shop.ts';
 
-const placed = ({ state }: Demo, before: number) => state.orders.slice(before);
+const ordersSince = ({ state }: Demo, before: number) => state.orders.slice(before);
 
 test('an order with a stored card is placed once, and is still confirmed after a reload', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
   ];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.locator('checkout-summary .total .price')).toHaveText('₪168.90');
   // A failed request of the analytics must not make the order look like a failure.
   demo.fail('/_log', 500);
-  const shown = await totals(page);
-  await place(page).dblclick();
+  const shown = await collectTotals(page);
+  await placeOrderButton(page).dblclick();
 
   // The retailer's alert may already hide the heading from screen readers.
   const thanks = page.getByRole('heading', { name: 'Dana, thank you for shopping at', includeHidden: true });
   await expect(thanks).toBeAttached();
   expect(await shown()).toEqual(['₪168.90']);
-  const orders = placed(demo, before);
+  const orders = ordersSince(demo, before);
   expect(orders).toMatchObject([
     { totalAmount: 168.9, paymentData: { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } } },
   ]);
@@ -63,10 +63,10 @@ test('an order with a stored card is placed once, and is still confirmed after a
 });
 
 test('“back” from a confirmed order opens the home screen, even if the cart loads late', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
-  await place(page).click();
+  await nextButton(page).click();
+  await placeOrderButton(page).click();
   const number = page.locator('checkout-finish .number');
   await expect(number).toBeVisible();
   demo.delay('/carts', 3000);
@@ -79,10 +79,10 @@ test('“back” from a confirmed order opens the home screen, even if the cart 
 });
 
 test('after an order, the cart shows products that another device has added since', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
-  await place(page).click();
+  await nextButton(page).click();
+  await placeOrderButton(page).click();
   await page.getByRole('button', { name: 'OK' }).click();
   await shopWithRice(page, demo);
   await page.getByRole('link', { name: /^Cart/ }).first().click();
@@ -90,10 +90,10 @@ test('after an order, the cart shows products that another device has added sinc
 });
 
 test('an order is confirmed even if the page reloads right after the response', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
-  await expect(place(page)).toBeVisible();
+  await nextButton(page).click();
+  await expect(placeOrderButton(page)).toBeVisible();
   // Reproduces the moment right after the response: the URL is still that of the summary, and nothing is removed from
   // the session storage yet.
   const summary = page.url();
@@ -103,7 +103,7 @@ test('an order is confirmed even if the page reloads right after the response', 
       if (this === localStorage) removeItem.call(this, key);
     };
   });
-  await place(page).click();
+  await placeOrderButton(page).click();
   const number = page.locator('checkout-finish .number');
   await number.waitFor();
   await page.evaluate(url => history.replaceState(history.state, '', url), summary);
@@ -137,11 +137,11 @@ for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
 }
 
 test('the summary updates its total when the shopper returns to the tab', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   // The summary sends all lines again. This has to be over before the quantity changes below.
   const saved = page.waitForResponse(each => !!each.request().postData()?.includes('"quantity":10'));
-  await next(page).click();
+  await nextButton(page).click();
   const total = page.locator('checkout-summary .total .price');
   await expect(total).toHaveText('₪168.90');
   await saved;
@@ -153,23 +153,23 @@ test('the summary updates its total when the shopper returns to the tab', async 
 });
 
 test('if the slot has just been taken, the shopper can choose another and place the order', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
-  await next(page).click();
-  await expect(place(page)).toBeVisible();
+  await nextButton(page).click();
+  await expect(placeOrderButton(page)).toBeVisible();
   const { takenSlots } = demo.state;
   // All slots of the first five days
   const today = Math.floor(Date.now() / 86_400_000) % 1e4;
   for (let slot = today * 10; slot < (today + 5) * 10; slot++) takenSlots.add(101 * 1e6 + slot);
-  await place(page).click();
+  await placeOrderButton(page).click();
   await page.getByRole('button', { name: 'Return to schedule' }).click();
   await expect(page).toHaveURL(/times$/);
   // The first slot on the first day that still has any.
   await page.locator('slot-picker .slot').first().click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
-  await next(page).click();
-  await place(page).click();
+  await nextButton(page).click();
+  await placeOrderButton(page).click();
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
 });
 
@@ -178,7 +178,7 @@ test.describe('a wallet in another window', () => {
   test.use({ retailer: { checkoutPaymentMethods: [...Bit] } });
 
   /** Pays in the wallet's window with this phone number, and closes the window. */
-  const pay = async (page: Page, number: string) => {
+  const payByWallet = async (page: Page, number: string) => {
     const opened = page.context().waitForEvent('page');
     await page.getByRole('button', { name: 'Place order using Bit' }).click();
     const wallet = await opened;
@@ -191,9 +191,9 @@ test.describe('a wallet in another window', () => {
 
   test('returns to the payment step after a failed payment, and then places a single order', async ({ page, demo }) => {
     const before = demo.state.orders.length;
-    await toPayment(page, demo);
-    await next(page).click();
-    await pay(page, '0500000002');
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
+    await payByWallet(page, '0500000002');
     // The result also appears if the page reloads when the shopper returns.
     await page.reload();
     await expect(page.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
@@ -204,11 +204,11 @@ test.describe('a wallet in another window', () => {
     demo.fail('/branches/1/areas', 200);
     await back.click();
     await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
-    await next(page).click();
-    await pay(page, '0501234567');
+    await nextButton(page).click();
+    await payByWallet(page, '0501234567');
     await page.evaluate(() => dispatchEvent(new Event('focus')));
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
-    const [order, ...others] = placed(demo, before);
+    const [order, ...others] = ordersSince(demo, before);
     expect(others).toEqual([]);
     await expect(page.getByText(String(order.id))).toBeVisible();
     await page.getByRole('link', { name: 'Home page' }).click();
@@ -217,8 +217,8 @@ test.describe('a wallet in another window', () => {
 
   test('can’t be used to pay any more after a second one was opened', async ({ page, demo }) => {
     const before = demo.state.orders.length;
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     const opened = page.context().waitForEvent('page');
     await page.getByRole('button', { name: 'Place order using Bit' }).click();
     const first = await opened;
@@ -228,12 +228,12 @@ test.describe('a wallet in another window', () => {
     await (await again).getByLabel('Phone number').waitFor();
     await first.getByRole('button', { name: 'Pay' }).click();
     await expect(first.getByLabel('Phone number')).toBeHidden();
-    expect(placed(demo, before)).toEqual([]);
+    expect(ordersSince(demo, before)).toEqual([]);
   });
 
   test('doesn’t open if the slot has just been taken, and the shopper chooses another slot', async ({ page, demo }) => {
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     await page.route(/_init-bit-checkout/, route =>
       route.fulfill({ status: 400, json: { code: 'deliveryTimeNotAvailable' } }),
     );
@@ -243,40 +243,40 @@ test.describe('a wallet in another window', () => {
   });
 
   test('keeps products in the cart that were added after the payment', async ({ page, demo }) => {
-    await toPayment(page, demo);
-    await next(page).click();
-    const details = await hold(page, /\/orders\/\d+(\?|$)/);
-    await pay(page, '0501234567');
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
+    const details = await holdRequests(page, /\/orders\/\d+(\?|$)/);
+    await payByWallet(page, '0501234567');
     await page.evaluate(() => dispatchEvent(new Event('focus')));
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
-    const saving = await hold(page, /\/carts/);
-    await follow(page, '/categories/100/products');
+    const saving = await holdRequests(page, /\/carts/);
+    await clickLink(page, '/categories/100/products');
     const add = page.getByRole('button', { name: /^Add/ }).first();
     await add.click();
     await details();
     await saving();
-    await expect.poll(() => cart(demo)).toHaveLength(1);
+    await expect.poll(() => cartContents(demo)).toHaveLength(1);
   });
 
   test('leads to the placed order even after reloads, and leaves the cart empty', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     // Closes the retailer's alert, which may appear before or after a reload.
     await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').click());
-    await toPayment(page, demo);
-    await next(page).click();
-    await pay(page, '0501234567');
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
+    await payByWallet(page, '0501234567');
     // The first reload happens at the payment step, the second one at its result.
     for (let reloads = 0; reloads < 2; reloads++) {
       await page.reload();
       await expect(page.getByText('thank you for shopping at')).toBeVisible();
       await expect(page.getByText(String(demo.state.orders.at(-1)!.id))).toBeVisible();
     }
-    expect(placed(demo, before)).toHaveLength(1);
+    expect(ordersSince(demo, before)).toHaveLength(1);
     // After the shopper has left the result, the app removes the stored payment, and doesn't open the result again.
     await page.getByRole('link', { name: /cart/i }).first().click();
     await expect(page).toHaveURL('/cart');
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
-    await expect.poll(() => cart(demo)).toEqual([]);
+    await expect.poll(() => cartContents(demo)).toEqual([]);
   });
 });
 
@@ -301,14 +301,14 @@ test.describe('a wallet that sends its result to the shop’s page', () => {
       addEventListener('click', () => (tappedAt = Date.now()), true);
       window.open = (...given) => (Date.now() - tappedAt < 1000 ? open.apply(window, given) : null);
     });
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     const press = async () => {
       const opened = page.context().waitForEvent('page');
       await page.getByRole('button', { name: 'Place order using MasterPass' }).click();
       return opened;
     };
-    const search = await hold(page, /isDuplicateOrder/);
+    const search = await holdRequests(page, /isDuplicateOrder/);
     const waiting = await press();
     await expect(waiting.locator('body')).toHaveText('Loading...');
     await waiting.waitForTimeout(1500);
@@ -324,7 +324,7 @@ test.describe('a wallet that sends its result to the shop’s page', () => {
     await wallet.getByLabel('Phone number').fill('0501234567');
     await wallet.getByRole('button', { name: 'Pay' }).click();
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
-    expect(placed(demo, before)).toMatchObject([
+    expect(ordersSince(demo, before)).toMatchObject([
       { totalAmount: 183.8, paymentData: { mainPayment: { paymentMethodId: 6 } } },
     ]);
   });
@@ -346,7 +346,7 @@ test.describe('the recommendations before the checkout', () => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     const heading = page.getByRole('heading', { name: 'You usually buy these' });
-    await pressCheckout(page, heading);
+    await tapCheckout(page, heading);
     const usual = dialog.locator('section').filter({ has: heading });
     await expect(usual.locator('qv-product-tile')).toHaveCount(3);
     await usual.getByRole('button', { name: 'Show more' }).click();
@@ -357,7 +357,7 @@ test.describe('the recommendations before the checkout', () => {
     await add.click();
     await expect(price).not.toContainText('₪149.00');
     await dialog.getByRole('button', { name: 'Back to cart' }).click();
-    await pressCheckout(page, heading);
+    await tapCheckout(page, heading);
     // Products in the cart are no longer recommended.
     await expect(usual.locator('qv-product-tile')).toHaveCount(3);
     await expect(add).toHaveCount(0);

@@ -1,7 +1,17 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { editedIds } from './placed-order.ts';
-import { cart, expect, follow, hold, logIn, loseCode, next, shopWithRice, test } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  clickLink,
+  holdRequests,
+  logIn,
+  blockScript,
+  nextButton,
+  shopWithRice,
+  test,
+} from './shop.ts';
 
 /** Opens the shop for the sample shopper, who is editing an open order. */
 async function editOrder(page: Page, { state }: Demo, stored: Record<string, string>) {
@@ -65,18 +75,18 @@ test('an open order can be edited in the cart, even after a reload, and the edit
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   await expect(page.locator('cart-line', { hasText: 'Sourdough' })).toBeVisible();
-  await expect.poll(() => cart(demo)).toHaveLength(order.itemsCount!);
+  await expect.poll(() => cartContents(demo)).toHaveLength(order.itemsCount!);
   const milk = page.locator('cart-line', { hasText: 'Fresh milk 3%' });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('main')).toContainText(`Order ${order.id}`);
-  await expect.poll(() => cart(demo)).toContain('Fresh milk 3% 3 units');
-  expect(cart(demo)).toHaveLength(order.itemsCount!);
+  await expect.poll(() => cartContents(demo)).toContain('Fresh milk 3% 3 units');
+  expect(cartContents(demo)).toHaveLength(order.itemsCount!);
 
   await page.getByRole('button', { name: 'Cancel update' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel update' }).click();
-  await expect.poll(() => cart(demo)).toEqual([]);
+  await expect.poll(() => cartContents(demo)).toEqual([]);
   await expect.poll(() => [...state.carts.values()].map(({ editOrderId }) => editOrderId)).toEqual([undefined]);
   expect(order.statusId).toBe(1);
 });
@@ -101,9 +111,9 @@ test('products from the shopper’s cart don’t end up in an order if the respo
   // The first alert reports the failure, the second says that the order is being edited nevertheless.
   for (let alert = 0; alert < 2; alert++) await ok.click();
   const { id } = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
-  await expect.poll(() => cart(demo, id)).toHaveLength(order.itemsCount!);
-  expect(cart(demo, id).join()).not.toContain('rice');
-  expect(cart(demo, own).join()).toContain('rice');
+  await expect.poll(() => cartContents(demo, id)).toHaveLength(order.itemsCount!);
+  expect(cartContents(demo, id).join()).not.toContain('rice');
+  expect(cartContents(demo, own).join()).toContain('rice');
 });
 
 test('a double tap on “Edit order” sends one request, and an alert appears if the order can’t be loaded', async ({
@@ -123,7 +133,7 @@ test('a double tap on “Edit order” sends one request, and an alert appears i
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByRole('dialog')).toBeHidden();
   expect(begun).toHaveLength(1);
-  expect(cart(demo).join()).toContain('rice');
+  expect(cartContents(demo).join()).toContain('rice');
 });
 
 test('“Update order” does nothing while the order that is being edited is still loading', async ({ page, demo }) => {
@@ -145,7 +155,7 @@ test('“Update order” does nothing while the order that is being edited is st
 });
 
 test('“Update order” shows an alert if the code for editing orders can’t be loaded', async ({ page, demo, inApp }) => {
-  await loseCode(page, inApp, /\/edit-entry-[^/]*\.js$/);
+  await blockScript(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [shared] = demo.state.carts.values();
@@ -162,8 +172,8 @@ test('while an order is being edited, neither “back” nor a URL leads to the 
 }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
-  await expect(next(page)).toBeVisible();
-  await follow(page, '/');
+  await expect(nextButton(page)).toBeVisible();
+  await clickLink(page, '/');
   await page.getByRole('button', { name: 'Edit order' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -195,18 +205,18 @@ test('an order gets no products from another order that a second device has begu
   await page.clock.fastForward(5000);
   await edit.click();
   const ordered = order.lines!.filter(({ type }) => type === 1).length;
-  await expect.poll(() => [...editedIds(demo), cart(demo).length]).toEqual([order.id, ordered]);
-  expect(cart(demo).join()).not.toContain('rice');
+  await expect.poll(() => [...editedIds(demo), cartContents(demo).length]).toEqual([order.id, ordered]);
+  expect(cartContents(demo).join()).not.toContain('rice');
 });
 
 test('a shopper who opens another page while an order loads for editing stays on that page', async ({ page, demo }) => {
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
-  const answer = await hold(page, new RegExp(`/orders/${id}`));
+  const answer = await holdRequests(page, new RegExp(`/orders/${id}`));
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
   // The alert covers the page until it has closed.
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
-  await follow(page, '/search/milk');
+  await clickLink(page, '/search/milk');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
   await answer();
   await expect(page).toHaveURL(/search\/milk/);

@@ -1,4 +1,4 @@
-import { expect, logIn, loseCode, test } from './shop.ts';
+import { expect, logIn, blockScript, test } from './shop.ts';
 
 test.use({ settings: { discountClubActive: true } });
 
@@ -77,7 +77,7 @@ test('code that fails to load is requested again, for a screen, the side menu an
   page,
   inApp,
 }) => {
-  await loseCode(page, inApp, /later\.js/);
+  await blockScript(page, inApp, /later\.js/);
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);
   await lose(/\/side-menu-[^/]*\.js$/);

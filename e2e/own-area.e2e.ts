@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { logIn } from './login-form.ts';
-import { cart, expect, follow, shopWithRice, test } from './shop.ts';
+import { cartContents, expect, clickLink, shopWithRice, test } from './shop.ts';
 
-async function changeArea(page: Page) {
+async function openAreaDialog(page: Page) {
   await page.goto('/');
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByRole('button', { name: 'Change Area' }).click();
@@ -15,20 +15,20 @@ test('an area that a guest has chosen is stored in their account once they log i
 }) => {
   const shopper = demo.state.shoppers.find(({ id }) => id === 501)!;
   shopper.areaId = 201;
-  const question = await changeArea(page);
+  const question = await openAreaDialog(page);
   await question.getByText('Or choose branch for pickup').click();
   await question.getByRole('listitem').filter({ hasText: 'lockers' }).getByRole('button').click();
   await expect(question).toHaveCount(0);
-  await follow(page, '/?loginOrRegister=1');
+  await clickLink(page, '/?loginOrRegister=1');
   await logIn(page, 'dana');
-  await follow(page, '/categories/100/products');
+  await clickLink(page, '/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await expect.poll(() => shopper.areaId).toBe(106);
 });
 
 test('closing the area dialog keeps products in the cart that are no longer sold', async ({ page, demo }) => {
   await shopWithRice(page, demo);
-  const question = await changeArea(page);
+  const question = await openAreaDialog(page);
   const [line] = [...demo.state.carts.values()][0].lines.values();
   demo.state.notSoldAt.set(1, new Set([line.retailerProductId!]));
   await question.getByRole('button', { name: 'Close' }).click();
@@ -37,5 +37,5 @@ test('closing the area dialog keeps products in the cart that are no longer sold
   const answer = page.waitForResponse(/\/carts\//);
   await page.getByRole('link', { name: /cart/i }).first().click();
   await answer;
-  expect(cart(demo)).toEqual(['Basmati rice 10 units']);
+  expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });

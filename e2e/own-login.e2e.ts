@@ -1,4 +1,4 @@
-import { expect, pressCheckout, test, toCart, type } from './shop.ts';
+import { expect, tapCheckout, test, openCartAsGuest, type } from './shop.ts';
 
 test.use({ retailer: { externalLoginSettings: { isActive: true, registrationIframeURL: '/own-login' } } });
 
@@ -10,12 +10,12 @@ test.beforeEach(async ({ page, demo }) => {
     onclick = () => parent.postMessage({ isSuccess: true, data: { foreignId: 501, token: 'a+b&c' } }, '*');
   </script><body>`;
   await page.route('**/own-login', route => route.fulfill({ contentType: 'text/html', body: html }));
-  await toCart(page);
+  await openCartAsGuest(page);
 });
 
 test('a login on the retailer’s own page returns to the cart, with no token in the history', async ({ page, demo }) => {
   const frame = page.frameLocator('#external_login');
-  await pressCheckout(page, frame.locator('body'));
+  await tapCheckout(page, frame.locator('body'));
   await frame.getByText('{"retailerId":1}').click();
   // Reading the storage fails while the page reloads.
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData']).catch(() => '')).toContain('"uid":501');
@@ -37,7 +37,7 @@ test('a personal coupon is added after a login on the retailer’s own page, eve
   const login = page.frameLocator('#external_login').getByText('{"retailerId":1}');
   await expect(login).toBeVisible();
   await page.keyboard.press('Escape');
-  await pressCheckout(page, login);
+  await tapCheckout(page, login);
   await login.click();
   const held = () => [...demo.state.carts.values()].flatMap(({ lines }) => [...lines.values()]);
   await expect.poll(() => held().some(({ retailerProductId }) => retailerProductId === coupon.id)).toBe(true);

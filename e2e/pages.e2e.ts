@@ -1,5 +1,5 @@
 import { contactPage } from '../demo/data/contact-page.ts';
-import { expect, follow, hold, logIn, test } from './shop.ts';
+import { expect, clickLink, holdRequests, logIn, test } from './shop.ts';
 
 test('the list of branches hides disabled ones, and opens a branch with a link to a map', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
@@ -19,7 +19,7 @@ test('a branch list that loads late doesn’t change the heading of the next scr
     await route.continue();
   });
   await page.goto('/about');
-  await follow(page, '/retailer/information');
+  await clickLink(page, '/retailer/information');
   await expect(page.getByRole('heading', { level: 1 })).toHaveText(/store/i);
   const shops = page.waitForResponse(/\/retailers\/1\?/);
   await page.goBack();
@@ -42,7 +42,7 @@ test.describe('a text that the retailer has written', () => {
 
 test('a link to a page that the retailer has deleted opens the home screen', async ({ page }) => {
   await page.goto('/about');
-  await follow(page, '/web-pages/99');
+  await clickLink(page, '/web-pages/99');
   await expect(page).toHaveURL(/\/$/);
 });
 
@@ -51,7 +51,7 @@ test('shipment tracking hides the header, and an unknown order opens the home sc
   await page.goto(`/shipment-tracking?orderId=${order.id}`);
   await expect(page.getByText('Package number 3')).toBeVisible();
   await expect(page.locator('#header')).toBeHidden();
-  await follow(page, '/about');
+  await clickLink(page, '/about');
   await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
   await expect(page.locator('#header')).toBeVisible();
   await expect(page.locator('#footer')).toBeVisible();
@@ -62,7 +62,7 @@ test('shipment tracking hides the header, and an unknown order opens the home sc
 
 test('the contact form requires an e-mail and a captcha, and keeps its text after an error', async ({ page, demo }) => {
   await page.goto('/about');
-  await follow(page, '/retailer/contact-us');
+  await clickLink(page, '/retailer/contact-us');
   const send = page.getByRole('button', { name: 'Send' });
   await page.getByLabel('Full name').fill('Dana Levi');
   await page.getByLabel('How can we help you?').fill('An egg was broken');
@@ -100,7 +100,7 @@ test('the contact form fills in the shopper’s data when it is loaded, but not 
   demo,
 }) => {
   await logIn(page, demo);
-  const answer = await hold(page, /\/users\/501\?/);
+  const answer = await holdRequests(page, /\/users\/501\?/);
   await page.goto('/retailer/contact-us');
   await page.getByLabel('Email').click();
   await answer();
@@ -110,7 +110,7 @@ test('the contact form fills in the shopper’s data when it is loaded, but not 
 
 test('a shopper who has left the contact form isn’t led back again when the message is sent', async ({ page }) => {
   await page.goto('/about');
-  await follow(page, '/retailer/contact-us');
+  await clickLink(page, '/retailer/contact-us');
   await page.getByLabel('Full name').fill('Dana Levi');
   await page.getByLabel('Email').fill('dana@greenbasket.example');
   await page.getByLabel('How can we help you?').fill('An egg was broken');
@@ -131,7 +131,7 @@ test('a shopper who has left the contact form isn’t led back again when the me
 test('the contact form keeps an unsent message after “back” and after a reload', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   await page.getByLabel('How can we help you?').fill('My order');
-  await follow(page, '/about');
+  await clickLink(page, '/about');
   await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
   await page.goBack();
   await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');

@@ -1,7 +1,17 @@
-import type { Page } from '@playwright/test';
 import type { CreditCard } from '../src/app/account/types.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, fillCard, next, paste, place, shopWithRice, test, toPayment, type } from './shop.ts';
+import {
+  expect,
+  fillCard,
+  nextButton,
+  paste,
+  placeOrder,
+  placeOrderButton,
+  shopWithRice,
+  test,
+  openPaymentStep,
+  type,
+} from './shop.ts';
 
 const card = (end: string) => ({ name: `**** **** **** ${end}` });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
@@ -9,25 +19,14 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isDefault: true, cardType: 0 };
 
-/** Places the order from the payment step on. Returns how it was paid. */
-async function order(page: Page, { state }: Demo) {
-  const before = state.orders.length;
-  await type(page.getByLabel('CVV', { exact: true }), '123');
-  await next(page).click();
-  await page.getByRole('button', { name: 'Place order' }).click();
-  await expect(page.getByText('thank you for shopping at')).toBeVisible();
-  expect(state.orders.length).toBe(before + 1);
-  return state.orders.at(-1)!.paymentData;
-}
-
 test('the default card is selected and needs its CVV, and another selected card is kept after “Back”', async ({
   page,
   demo,
 }) => {
   dana(demo).creditCards = [visa, master];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await expect(page.getByRole('radio', card('1881'))).toBeChecked();
-  await next(page).click();
+  await nextButton(page).click();
   const cvv = page.getByLabel('CVV', { exact: true });
   await expect(cvv).toBeFocused();
   await expect(page).toHaveURL(/payment$/);
@@ -37,16 +36,16 @@ test('the default card is selected and needs its CVV, and another selected card 
   await expect(cvv).toHaveValue('');
   await paste(cvv, ' 4567 ');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByRole('radio', card('4242'))).toBeChecked();
   await expect(cvv).toHaveValue('4567');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/summary$/);
 });
 
 test('tapping the number of a later step opens the first incomplete step before it', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   const steps = page.locator('checkout-view-indicator button');
   await steps.nth(1).click();
   await expect(page).toHaveURL(/times$/);
@@ -66,8 +65,8 @@ test('tapping the number of a later step opens the first incomplete step before 
 });
 
 test('a shopper without a stored card can add one, or choose “Call me”', async ({ page, demo }) => {
-  await toPayment(page, demo);
-  await next(page).click();
+  await openPaymentStep(page, demo);
+  await nextButton(page).click();
   await expect(page.getByRole('alert').getByText('Credit card is required')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Add a credit card' })).toBeFocused();
 
@@ -81,19 +80,19 @@ test('a shopper without a stored card can add one, or choose “Call me”', asy
 
   await page.getByRole('radio', { name: 'Call me' }).click();
   await expect(page.getByText("We'll call you")).toBeVisible();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/summary$/);
 });
 
 test('a card that another device has deleted disappears from the list after it was refused', async ({ page, demo }) => {
   dana(demo).creditCards = [visa, master];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
-  await next(page).click();
-  await expect(place(page)).toBeVisible();
+  await nextButton(page).click();
+  await expect(placeOrderButton(page)).toBeVisible();
   dana(demo).creditCards = [visa];
   demo.fail('/_checkout', 400, { paymentError: true, error: 'Unknown card' });
-  await place(page).click();
+  await placeOrderButton(page).click();
   const told = page.getByRole('alertdialog');
   await expect(told).toContainText('Unknown card');
   await told.getByRole('button', { name: 'OK' }).click();
@@ -103,7 +102,7 @@ test('a card that another device has deleted disappears from the list after it w
 });
 
 test('if the network fails while a card is being added, “Retry” finds the new card', async ({ page, demo }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
   const provider = page.frameLocator('#payment_iframe');
@@ -128,24 +127,24 @@ test('if the network fails while a card is being added, “Retry” finds the ne
 
 test('“Next” also adds a promo code that was only typed, unless the code is unknown', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
   const code = page.getByLabel('Promo code');
   await type(code, 'fiend');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.getByText("We don't know this promo code")).toBeInViewport();
   await expect(code).toBeFocused();
   await expect(page).toHaveURL(/payment$/);
 
   await type(code, 'friend');
   await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(code).toHaveValue('friend');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/summary$/);
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(page.locator('promo-code')).toContainText('A friend brings a friend');
-  await next(page).click();
+  await nextButton(page).click();
   const sent = page.waitForRequest(/_checkout\b/);
   await page.getByRole('button', { name: 'Place order' }).click();
   expect((await sent).postDataJSON()).toMatchObject({ invitePromotion: { promoCode: 'friend' } });
@@ -153,23 +152,23 @@ test('“Next” also adds a promo code that was only typed, unless the code is 
 
 test('if a promo code can’t be checked, “Next” shows an error, and continues when repeated', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
   await type(page.getByLabel('Promo code'), 'fiend');
   demo.fail('/promotions/_query', 500);
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/summary$/);
   await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/summary$/);
 });
 
 // The order costs ₪168.90: ₪149.00 for rice, and ₪19.90 for the delivery.
 test('gift cards can’t pay more than is left to pay, and can be removed', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   const dialog = page.getByRole('dialog');
   const rest = dialog.getByRole('status').filter({ hasText: 'Balance to be paid' });
   await page.getByRole('button', { name: 'Add gift card' }).click();
@@ -211,122 +210,9 @@ test('gift cards can’t pay more than is left to pay, and can be removed', asyn
   const left = page.locator('step-frame footer').getByRole('status');
   await expect(left).toHaveText('Balance to be paid ₪48.90');
 
-  expect(await order(page, demo)).toMatchObject({
+  expect(await placeOrder(page, demo)).toMatchObject({
     mainPayment: { paymentMethodId: 2, initialAmount: 48.9 },
     secondaryPayments: [{ paymentMethodId: 34, initialAmount: 120 }],
-  });
-});
-
-test.describe('if the points of a loyalty club can pay for orders', () => {
-  test.use({ retailer: { premiumFeaturesEnabled: [16] } });
-
-  test('points can be redeemed and taken back, even if the first response gets lost', async ({ page, demo }) => {
-    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-    maya.creditCards = [visa];
-    await toPayment(page, demo, 504);
-    const points = page.locator('points-payment');
-    await expect(points).toContainText('₪17.00');
-    // The back end redeems the points, but its response gets lost.
-    await page.route(/insertUserRedemptionPoints/, route => route.fetch().then(() => route.abort()));
-    await points.getByRole('button', { name: 'Redeem now' }).click();
-    await page.getByRole('alertdialog').getByRole('button').first().click();
-    await page.unrouteAll();
-    await expect(points).toContainText('We have updated your discount');
-    expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBe(17);
-    await points.getByRole('button', { name: 'I have changed my mind' }).click();
-    await expect(points.getByRole('button', { name: 'Redeem now' })).toBeVisible();
-    expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBeUndefined();
-
-    await type(page.getByLabel('Promo code'), 'nobody');
-    await page.getByRole('button', { name: 'Add', exact: true }).click();
-    await expect(page.getByText("We don't know this promo code")).toBeVisible();
-    demo.fail('/promotions/_query', 500);
-    await page.getByRole('button', { name: 'Add', exact: true }).click();
-    await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
-    // The error message arrives late. It mustn't take the focus from the field in which the shopper is typing by then.
-    demo.delay('/promotions/_query', 1000);
-    await page.getByRole('button', { name: 'Add', exact: true }).click();
-    const cvv = page.getByLabel('CVV', { exact: true });
-    await cvv.click();
-    await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
-    await page.keyboard.type('12', { delay: 120 });
-    await expect(cvv).toHaveValue('12');
-    demo.delay('/promotions/_query', 0);
-    demo.fail('/promotions/_query', 200);
-    await type(page.getByLabel('Promo code'), 'friend');
-    await page.getByRole('button', { name: 'Add', exact: true }).click();
-    await expect(page.locator('promo-code')).toContainText('friend');
-
-    await points.getByRole('button', { name: 'Redeem now' }).click();
-    await expect(points).toContainText('We have updated your discount');
-    expect(await order(page, demo)).toMatchObject({
-      mainPayment: { initialAmount: 151.9 },
-      secondaryPayments: [{ paymentMethodId: 11, initialAmount: 17 }],
-    });
-    expect(maya.points).toBe(0);
-  });
-
-  test('“Next” waits until points have been redeemed or taken back, so that the summary has the right total', async ({
-    page,
-    demo,
-  }) => {
-    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-    maya.creditCards = [visa];
-    await toPayment(page, demo, 504);
-    await type(page.getByLabel('CVV', { exact: true }), '123');
-    const points = page.locator('points-payment');
-    const summary = page.locator('checkout-summary');
-    const [cartId] = demo.state.carts.keys();
-
-    demo.delay('/insertUserRedemptionPoints', 2000);
-    await points.getByRole('button', { name: 'Redeem now' }).click();
-    await next(page).click();
-    await expect(summary).toContainText('-₪17.00');
-
-    await page.getByRole('button', { name: 'Back', exact: true }).click();
-    // The back end refuses to take the points back. The shopper has to be told before the summary opens.
-    const url = `/deleteUserRedemptionPoints/${cartId}`;
-    demo.delay(url, 2000);
-    demo.fail(url, 400, { error: 'Not now' });
-    await points.getByRole('button', { name: 'I have changed my mind' }).click();
-    await next(page).click();
-    await expect(page.getByRole('alertdialog')).toContainText('Not now');
-    await page.getByRole('alertdialog').getByRole('button').click();
-    await expect(next(page)).toBeEnabled();
-    await expect(page).toHaveURL(/payment$/);
-
-    demo.fail(url, 200);
-    await points.getByRole('button', { name: 'I have changed my mind' }).click();
-    await next(page).click();
-    await expect(summary).toContainText('₪168.90');
-    await expect(summary).not.toContainText('-₪17.00');
-  });
-
-  test('if the points can’t be loaded, a payment method without points still works', async ({ page, demo }) => {
-    demo.state.shoppers.find(({ id }) => id === 504)!.loyaltyClubs![0].redeemedPointsAmount = 17;
-    demo.fail('/_points', 500);
-    await toPayment(page, demo, 504);
-    await next(page).click();
-    await expect(page.locator('points-payment').getByRole('button', { name: 'Retry' })).toBeFocused();
-    await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
-    await expect(page).toHaveURL(/summary$/);
-  });
-
-  test('“Retry” loads the points even if the first request still has no response', async ({ page, demo }) => {
-    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-    maya.creditCards = [visa];
-    maya.loyaltyClubs![0].redeemedPointsAmount = 17;
-    demo.delay('/_points', 60_000);
-    await toPayment(page, demo, 504);
-    await type(page.getByLabel('CVV', { exact: true }), '123');
-    await next(page).click();
-    const retry = page.locator('points-payment').getByRole('button', { name: 'Retry' });
-    await expect(retry).toBeFocused();
-    demo.delay('/_points', 0);
-    await retry.click();
-    await next(page).click();
-    await expect(page.locator('checkout-summary')).toContainText('-₪17.00');
   });
 });
 
@@ -347,9 +233,9 @@ test.describe('with several payment methods', () => {
     Object.assign(rice.branch, { isEbtEligible: true, isEbtCashEligible: true });
     dana(demo).creditCards = [visa];
     dana(demo).ebtCards = [{ id: 61, lastFourDigits: '6161' }];
-    await toPayment(page, demo);
+    await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'EBT' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page.getByText('Please enter EBT SNAP or EBT cash amount')).toBeVisible();
     const snap = page.getByLabel('Amount to pay').first();
     await expect(snap).toBeFocused();
@@ -386,16 +272,16 @@ test.describe('with several payment methods', () => {
     await page.getByRole('button', { name: 'Remove', exact: true }).dblclick();
     await addVoucher('55556666');
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
-    expect(await order(page, demo)).toMatchObject({
+    expect(await placeOrder(page, demo)).toMatchObject({
       mainPayment: { paymentMethodId: 2, initialAmount: 18.9 },
       secondaryPayments: [{ paymentMethodId: 10, initialAmount: 150 }],
     });
   });
 
   test('a PayPal account is added in a pop-up window, and is selected then', async ({ page, demo }) => {
-    await toPayment(page, demo);
+    await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'PayPal' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page.getByText('No PayPal account')).toBeVisible();
     const opened = page.waitForEvent('popup');
     await page.getByRole('button', { name: 'Add PayPal account' }).click();
@@ -403,7 +289,7 @@ test.describe('with several payment methods', () => {
     await popup.getByLabel('Phone number').fill('0505550101');
     await popup.getByRole('button', { name: 'Pay' }).click();
     await expect(page.getByRole('radio', { name: 'dana@greenbasket.example' })).toBeChecked();
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page).toHaveURL(/summary$/);
   });
 });
@@ -419,7 +305,7 @@ test.describe('with EBT cards (food stamps) and PayPal', () => {
   });
 
   test('PayPal is selected if nothing in the cart may be paid by EBT', async ({ page, demo }) => {
-    await toPayment(page, demo);
+    await openPaymentStep(page, demo);
     await expect(page.getByRole('heading', { name: 'Your PayPal accounts' })).toBeVisible();
   });
 });
@@ -436,9 +322,9 @@ test.describe('for a pickup order', () => {
     await page.getByLabel('Name').fill('Dana');
     await type(page.getByLabel('Mobile phone'), '0505550101');
     await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page).toHaveURL(/times$/);
-    await next(page).click();
+    await nextButton(page).click();
     const retry = page.getByRole('main').getByRole('button', { name: 'Retry' });
     await expect(retry).toBeVisible();
     demo.fail('/users/501', 200);

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { inShell, withBrowser } from './phone.ts';
-import { expect, fillCard, follow, logIn, next, test, toPayment } from './shop.ts';
+import { fakeShell, fakeBrowser } from './phone.ts';
+import { expect, fillCard, clickLink, logIn, nextButton, test, openPaymentStep } from './shop.ts';
 
 /** Opens the account screen, at the payment section, of a sample shopper who has an address and no cards. */
 async function openAccount(page: Page, demo: Demo): Promise<void> {
   await logIn(page, demo);
   await page.goto('/');
-  await follow(page, '/account');
+  await clickLink(page, '/account');
   await page.getByRole('button', { name: 'PAYMENT' }).click();
 }
 
@@ -74,7 +74,7 @@ test('one tap on “Back” leaves the payment step, even if the bank’s page i
   page,
   demo,
 }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
   const number = page.frameLocator('#payment_iframe').getByLabel('Card number');
@@ -154,8 +154,8 @@ test.describe('if the shop doesn’t store cards', () => {
     demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
       { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
     ];
-    await toPayment(page, demo);
-    await next(page).click();
+    await openPaymentStep(page, demo);
+    await nextButton(page).click();
     const opened = page.waitForEvent('popup');
     await page.getByRole('button', { name: 'Pay with credit card' }).click();
     const provider = await opened;
@@ -165,11 +165,11 @@ test.describe('if the shop doesn’t store cards', () => {
   });
 
   test('the phone app’s own browser shows the provider’s page, and closes after the order', async ({ page, demo }) => {
-    await inShell(page);
-    await withBrowser(page);
-    await toPayment(page, demo);
+    await fakeShell(page);
+    await fakeBrowser(page);
+    await openPaymentStep(page, demo);
     const before = demo.state.orders.length;
-    await next(page).click();
+    await nextButton(page).click();
     await page.getByRole('button', { name: 'Pay with credit card' }).click();
     await fillCard(page.frameLocator('#phone-browser'), '5566');
     await expect(page.getByText('thank you for shopping at')).toBeVisible();

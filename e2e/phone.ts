@@ -6,7 +6,7 @@ import type { Page } from '@playwright/test';
  * URLs of the phone app contain a "#", and "back" is a button of the phone. Tests needn't care about that, because
  * `goto`, `url` and `goBack` work as in a browser.
  */
-export async function inShell(page: Page, platform: 'android' | 'ios' = 'android'): Promise<() => Promise<string[]>> {
+export async function fakeShell(page: Page, platform: 'android' | 'ios' = 'android'): Promise<() => Promise<string[]>> {
   await page.addInitScript(name => {
     if (parent !== window) return;
     const calls: string[] = [];
@@ -95,7 +95,7 @@ function actAsBrowser(page: Page): void {
 export const pressBack = (page: Page) => page.evaluate(() => void document.dispatchEvent(new Event('backbutton')));
 
 /** Fakes the browser in which the phone app opens external pages. It covers the shop. */
-export const withBrowser = (page: Page) =>
+export const fakeBrowser = (page: Page) =>
   page.addInitScript(() => {
     if (parent !== window) return;
     const open = (url: string) => {

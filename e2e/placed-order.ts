@@ -9,9 +9,9 @@ export const RICE = 'Basmati rice 10 units';
 export const dialog = (page: Page) => page.getByRole('dialog');
 export const openOrder = ({ state }: Demo) =>
   state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
-export const confirm = (page: Page) => dialog(page).getByRole('button', { name: 'Confirm Update' });
+export const confirmButton = (page: Page) => dialog(page).getByRole('button', { name: 'Confirm Update' });
 export const editedIds = ({ state }: Demo) => [...state.carts.values()].flatMap(({ editOrderId }) => editOrderId ?? []);
-export const fees = ({ state }: Demo) =>
+export const feesInEdit = ({ state }: Demo) =>
   [...state.carts.values()].flatMap(({ lines, editOrderId }) =>
     editOrderId ? [...lines.values()].flatMap(each => (each.type === 2 ? each.retailerProductId : [])) : [],
   );
@@ -20,24 +20,24 @@ export const fees = ({ state }: Demo) =>
  * Opens the slots to which a placed order can be moved, with rice in the shopper's own cart. Returns the order, and a
  * copy of it from before.
  */
-export async function toSlots(page: Page, demo: Demo) {
+export async function openSlotsOfOrder(page: Page, demo: Demo) {
   const order = openOrder(demo);
   const before = structuredClone(order);
   await shopWithRice(page, demo);
   await page.goto('/');
   await page.getByRole('button', { name: 'Update order' }).click();
   await dialog(page).getByRole('button', { name: 'Update delivery time' }).dblclick();
-  await expect(confirm(page)).toBeVisible();
+  await expect(confirmButton(page)).toBeVisible();
   return { order, before };
 }
 
-export const pick = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
+export const chooseHours = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
 
 /**
  * Opens the dialog for editing a placed order. Returns its button, which puts the order into the cart. The cart is
  * empty unless `withRice` is set.
  */
-export async function toLaunch(page: Page, demo: Demo, { withRice = false } = {}) {
+export async function openEditDialog(page: Page, demo: Demo, { withRice = false } = {}) {
   await shopWithRice(page, demo);
   if (!withRice) demo.state.carts.clear();
   await page.goto(`/orders-history/${openOrder(demo).id}`);

@@ -1,4 +1,7 @@
-import { expect, shopWithRice, test } from './shop.ts';
+import type { CreditCard } from '../src/app/account/types.ts';
+import { expect, nextButton, openPaymentStep, placeOrder, shopWithRice, test, type } from './shop.ts';
+
+const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 
 test('points are redeemed only once, even if responses get lost, and can be taken back', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
@@ -53,4 +56,117 @@ test('points are redeemed only once, even if responses get lost, and can be take
   await redeem.press('Enter');
   await expect(takeBack).toBeFocused();
   expect(sent).toBe(1);
+});
+
+test.describe('if the points of a loyalty club can pay for orders', () => {
+  test.use({ retailer: { premiumFeaturesEnabled: [16] } });
+
+  test('points can be redeemed and taken back, even if the first response gets lost', async ({ page, demo }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    maya.creditCards = [visa];
+    await openPaymentStep(page, demo, 504);
+    const points = page.locator('points-payment');
+    await expect(points).toContainText('₪17.00');
+    // The back end redeems the points, but its response gets lost.
+    await page.route(/insertUserRedemptionPoints/, route => route.fetch().then(() => route.abort()));
+    await points.getByRole('button', { name: 'Redeem now' }).click();
+    await page.getByRole('alertdialog').getByRole('button').first().click();
+    await page.unrouteAll();
+    await expect(points).toContainText('We have updated your discount');
+    expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBe(17);
+    await points.getByRole('button', { name: 'I have changed my mind' }).click();
+    await expect(points.getByRole('button', { name: 'Redeem now' })).toBeVisible();
+    expect(maya.loyaltyClubs![0].redeemedPointsAmount).toBeUndefined();
+
+    await type(page.getByLabel('Promo code'), 'nobody');
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(page.getByText("We don't know this promo code")).toBeVisible();
+    demo.fail('/promotions/_query', 500);
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+    // The error message arrives late. It mustn't take the focus from the field in which the shopper is typing by then.
+    demo.delay('/promotions/_query', 1000);
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    const cvv = page.getByLabel('CVV', { exact: true });
+    await cvv.click();
+    await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
+    await page.keyboard.type('12', { delay: 120 });
+    await expect(cvv).toHaveValue('12');
+    demo.delay('/promotions/_query', 0);
+    demo.fail('/promotions/_query', 200);
+    await type(page.getByLabel('Promo code'), 'friend');
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await expect(page.locator('promo-code')).toContainText('friend');
+
+    await points.getByRole('button', { name: 'Redeem now' }).click();
+    await expect(points).toContainText('We have updated your discount');
+    expect(await placeOrder(page, demo)).toMatchObject({
+      mainPayment: { initialAmount: 151.9 },
+      secondaryPayments: [{ paymentMethodId: 11, initialAmount: 17 }],
+    });
+    expect(maya.points).toBe(0);
+  });
+
+  test('“Next” waits until points have been redeemed or taken back, so that the summary has the right total', async ({
+    page,
+    demo,
+  }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    maya.creditCards = [visa];
+    await openPaymentStep(page, demo, 504);
+    await type(page.getByLabel('CVV', { exact: true }), '123');
+    const points = page.locator('points-payment');
+    const summary = page.locator('checkout-summary');
+    const [cartId] = demo.state.carts.keys();
+
+    demo.delay('/insertUserRedemptionPoints', 2000);
+    await points.getByRole('button', { name: 'Redeem now' }).click();
+    await nextButton(page).click();
+    await expect(summary).toContainText('-₪17.00');
+
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    // The back end refuses to take the points back. The shopper has to be told before the summary opens.
+    const url = `/deleteUserRedemptionPoints/${cartId}`;
+    demo.delay(url, 2000);
+    demo.fail(url, 400, { error: 'Not now' });
+    await points.getByRole('button', { name: 'I have changed my mind' }).click();
+    await nextButton(page).click();
+    await expect(page.getByRole('alertdialog')).toContainText('Not now');
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(nextButton(page)).toBeEnabled();
+    await expect(page).toHaveURL(/payment$/);
+
+    demo.fail(url, 200);
+    await points.getByRole('button', { name: 'I have changed my mind' }).click();
+    await nextButton(page).click();
+    await expect(summary).toContainText('₪168.90');
+    await expect(summary).not.toContainText('-₪17.00');
+  });
+
+  test('if the points can’t be loaded, a payment method without points still works', async ({ page, demo }) => {
+    demo.state.shoppers.find(({ id }) => id === 504)!.loyaltyClubs![0].redeemedPointsAmount = 17;
+    demo.fail('/_points', 500);
+    await openPaymentStep(page, demo, 504);
+    await nextButton(page).click();
+    await expect(page.locator('points-payment').getByRole('button', { name: 'Retry' })).toBeFocused();
+    await page.getByRole('radio', { name: 'Call me' }).click();
+    await nextButton(page).click();
+    await expect(page).toHaveURL(/summary$/);
+  });
+
+  test('“Retry” loads the points even if the first request still has no response', async ({ page, demo }) => {
+    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
+    maya.creditCards = [visa];
+    maya.loyaltyClubs![0].redeemedPointsAmount = 17;
+    demo.delay('/_points', 60_000);
+    await openPaymentStep(page, demo, 504);
+    await type(page.getByLabel('CVV', { exact: true }), '123');
+    await nextButton(page).click();
+    const retry = page.locator('points-payment').getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeFocused();
+    demo.delay('/_points', 0);
+    await retry.click();
+    await nextButton(page).click();
+    await expect(page.locator('checkout-summary')).toContainText('-₪17.00');
+  });
 });

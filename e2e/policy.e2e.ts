@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { homeVideo } from '../demo/data/home.ts';
-import { expect, follow, logIn, test } from './shop.ts';
+import { expect, clickLink, logIn, test } from './shop.ts';
 
 /** The Content-Security-Policy from the README, adapted to a shop whose hosts are all on this computer. */
 const policy = [...readFileSync('README.md', 'utf8').matchAll(/set \$policy "(?:\$policy; )?(.*)";/g)]
@@ -30,7 +30,7 @@ test('the README’s Content-Security-Policy lets videos play and cards be added
     .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime))
     .toBeGreaterThan(0);
 
-  await follow(page, '/account');
+  await clickLink(page, '/account');
   await page.getByRole('button', { name: 'PAYMENT' }).click();
   await page.getByRole('button', { name: 'Add card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, test, type } from './shop.ts';
+import { cartContents, expect, test, type } from './shop.ts';
 
 const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
@@ -21,7 +21,7 @@ test('“back” returns from pictures to a similar product, and then to the fir
   await dialog.locator('.methods').getByRole('button', { name: 'Single' }).click();
   await expect(bar(page)).toContainText('6.90');
   await expect(bar(page).getByRole('button', { name: 'Add to cart' })).toBeVisible();
-  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 1 cases']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Fresh milk 3% 1 cases']);
 
   const similar = page.locator('.similar a').first();
   await similar.scrollIntoViewIfNeeded();
@@ -51,7 +51,7 @@ test('adds a whole pack of a product that is sold by the pack', async ({ page, d
   await expect(bar(page)).toContainText('31.60');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
   await bar(page).getByRole('button', { name: 'Increase the amount' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Butter croissant 8 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Butter croissant 8 units']);
 });
 
 test('adds a whole case of a product if a case costs the same as a single unit', async ({ page, demo }) => {
@@ -60,7 +60,7 @@ test('adds a whole case of a product if a case costs the same as a single unit',
   await page.goto(address(demo, 'Chocolate milk'));
   await expect(page.locator('product-details')).toContainText('Tell us within two days');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Chocolate milk 1 cases']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Chocolate milk 1 cases']);
 });
 
 test('adds a product by weight, with a comment for the packer', async ({ page, demo }) => {
@@ -73,7 +73,7 @@ test('adds a product by weight, with a comment for the packer', async ({ page, d
   await page.locator('#comment-area').fill('Firm ones');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(bar(page)).toContainText('"Firm ones"');
-  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 0.25 Weight']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 0.25 Weight']);
 });
 
 test('adds sliceable bread only after the shopper has chosen how to cut it', async ({ page, demo }) => {
@@ -81,10 +81,10 @@ test('adds sliceable bread only after the shopper has chosen how to cut it', asy
   await page.goto(`/?product=${bread.id}`);
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
   await expect(page.getByRole('alert')).toHaveText('Please select');
-  expect(cart(demo)).toEqual([]);
+  expect(cartContents(demo)).toEqual([]);
   await page.getByLabel('Cut').selectOption({ label: 'Sliced' });
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
-  await expect.poll(() => cart(demo)).toHaveLength(1);
+  await expect.poll(() => cartContents(demo)).toHaveLength(1);
   await page.reload();
   await expect(page.getByLabel('Cut').locator('option:checked')).toHaveText('Sliced');
 });

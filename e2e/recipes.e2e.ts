@@ -1,4 +1,4 @@
-import { cart, expect, follow, test } from './shop.ts';
+import { cartContents, expect, clickLink, test } from './shop.ts';
 
 test('a recipe’s products can be added to the cart, and “Back” opens the home screen', async ({ page, demo }) => {
   await page.goto('/recipes/301');
@@ -6,7 +6,7 @@ test('a recipe’s products can be added to the cart, and “Back” opens the h
   await expect(dialog).toContainText(/1 1\/2\W? tsp sweet paprika/);
   await dialog.getByRole('tab', { name: 'Add to cart' }).click();
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Sweet paprika 1 units']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Sweet paprika 1 units']);
   // A product opens in place of the recipe. When it closes, the recipe is back at the same position.
   const product = dialog.getByText('Sweet paprika', { exact: true });
   await product.click();
@@ -20,7 +20,7 @@ test('a recipe’s products can be added to the cart, and “Back” opens the h
 
 test('a link with “showProductsOnly” opens a recipe’s products without the other tabs', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/recipes/301?showProductsOnly=1');
+  await clickLink(page, '/recipes/301?showProductsOnly=1');
   const dialog = page.getByRole('dialog');
   await expect(dialog.locator('section', { hasText: 'sweet paprika' })).toBeVisible();
   await expect(dialog.getByRole('tab')).toHaveCount(0);
@@ -29,19 +29,19 @@ test('a link with “showProductsOnly” opens a recipe’s products without the
 test('a link adds a recipe’s ingredients to the cart, but not again after a reload', async ({ page, demo }) => {
   await page.goto('/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
-  await expect.poll(() => cart(demo)).toHaveLength(1);
+  await expect.poll(() => cartContents(demo)).toHaveLength(1);
   // If the cart's id isn't stored on the device yet, the link creates another cart.
   await page.waitForFunction(() => localStorage['serverCartId']);
-  const before = cart(demo);
+  const before = cartContents(demo);
   await page.goto('/?addRecipeIngredients=304');
-  await expect.poll(() => cart(demo).length).toBeGreaterThan(4);
+  await expect.poll(() => cartContents(demo).length).toBeGreaterThan(4);
   await expect(page).toHaveURL(/\/$/);
-  expect(cart(demo)).toEqual(expect.arrayContaining(before));
+  expect(cartContents(demo)).toEqual(expect.arrayContaining(before));
   expect(demo.state.carts.size).toBe(1);
-  const filled = cart(demo);
+  const filled = cartContents(demo);
   await page.reload();
   await expect(page.getByRole('link', { name: /cart/i }).first()).toBeVisible();
-  expect(cart(demo)).toEqual(filled);
+  expect(cartContents(demo)).toEqual(filled);
 });
 
 test('a link adds a recipe’s ingredients even if another screen opens before they load', async ({ page, demo }) => {
@@ -51,7 +51,7 @@ test('a link adds a recipe’s ingredients even if another screen opens before t
   await asked;
   await page.getByRole('link', { name: /cart/i }).first().click();
   await expect(page).toHaveURL(/\/cart$/);
-  await expect.poll(() => cart(demo).length).toBeGreaterThan(4);
+  await expect.poll(() => cartContents(demo).length).toBeGreaterThan(4);
   await page.goBack();
   await expect(page).toHaveURL(/\/$/);
 });

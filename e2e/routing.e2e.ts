@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
-import { expect, follow, hold, logIn, test } from './shop.ts';
+import { expect, clickLink, holdRequests, logIn, test } from './shop.ts';
 
 const address = (url: string) => url.replace(/^https?:\/\/[^/]+/, '');
 
@@ -22,13 +22,13 @@ for (const [old, current] of [
 
 test('a URL with invalid percent-encoding still opens its screen', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/search/50%?filter=%zz');
+  await clickLink(page, '/search/50%?filter=%zz');
   await expect(page).toHaveTitle(/^Search/);
 });
 
 test('“back” works after the reload of a page that an earlier release had opened', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveURL('/specials');
   // The earlier release stored only the previous URL instead of a list.
   await page.evaluate(() => {
@@ -36,7 +36,7 @@ test('“back” works after the reload of a page that an earlier release had op
     history.replaceState({ ...rest, before: before.at(-1) }, '');
   });
   await page.reload();
-  await follow(page, '/categories');
+  await clickLink(page, '/categories');
   await expect(page).toHaveURL('/categories');
   await page.goBack();
   await expect(page).toHaveURL('/specials');
@@ -53,12 +53,12 @@ test('a guest who opens a shopping list is asked to log in, and the URL remember
 
 test('a tapped link still opens if a new loyalty card reloads the shop at that moment', async ({ page, demo }) => {
   await logIn(page, demo);
-  const readShopper = await hold(page, /\/users\/501\?/);
+  const readShopper = await holdRequests(page, /\/users\/501\?/);
   await page.goto('/');
   await page.locator('home-block').first().waitFor();
   demo.state.shoppers.find(({ id }) => id === 501)!.loyaltyClubCardId = '70110000501';
   await page.route(/\/specials-.*\.js$/, () => undefined, { times: 1 });
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await readShopper();
   await expect(page).toHaveTitle(/^Specials/);
   await page.goBack();
@@ -66,10 +66,10 @@ test('a tapped link still opens if a new loyalty card reloads the shop at that m
 });
 
 test('leaving a list before the configuration is loaded causes no error', async ({ page }) => {
-  const answer = await hold(page, /\/configuration/);
+  const answer = await holdRequests(page, /\/configuration/);
   await page.goto('/specials');
   await page.locator('qv-specials').waitFor();
-  await follow(page, '/about');
+  await clickLink(page, '/about');
   await expect(page.locator('qv-specials')).toHaveCount(0);
   await answer();
 });
@@ -88,7 +88,7 @@ test('if a screen can’t be loaded, an alert appears and the current screen sta
   await page.context().setOffline(true);
   // The browser's own dialog blocks the page until it is closed.
   const said = page.waitForEvent('dialog').then(dialog => dialog.accept().then(() => dialog.message()));
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   expect(await said).toBe('No Internet connection');
   expect(address(page.url())).toBe('/');
 });
@@ -98,7 +98,7 @@ test('a screen opens even if its code fails to load twice', async ({ page }) => 
   await page.goto('/');
   let failures = 0;
   await page.route(/\/specials-[^/]+\.js/, route => (failures++ < 2 ? route.abort() : route.continue()));
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveURL(/\/specials$/);
   await expect(page.getByRole('main')).toContainText('For the barbecue');
   expect(failures).toBe(3);
@@ -117,14 +117,14 @@ test('likely screens are preloaded, and open even without a network', async ({ p
   };
   await expect.poll(() => page.evaluate(areKept)).toBe(true);
   await page.context().setOffline(true);
-  await follow(page, '/cart');
+  await clickLink(page, '/cart');
   await expect(page).toHaveURL(/\/cart$/);
 });
 
 test.describe('while the code of a screen is loading', () => {
   test.beforeEach(async ({ page }) => {
     await page.goto('/');
-    await follow(page, '/terms-and-conditions');
+    await clickLink(page, '/terms-and-conditions');
     await expect(page).toHaveTitle(/^Terms/);
     // The earlier a request, the later its response.
     let ms = 3000;
@@ -132,7 +132,7 @@ test.describe('while the code of a screen is loading', () => {
       await new Promise(resolve => setTimeout(resolve, (ms = Math.max(ms - 500, 0))));
       await route.continue().catch(() => undefined);
     });
-    await follow(page, '/specials');
+    await clickLink(page, '/specials');
   });
 
   const stays = async (page: Page, path: string, text: string) => {
@@ -146,17 +146,17 @@ test.describe('while the code of a screen is loading', () => {
   };
 
   test('the screen tapped last opens and stays, and later taps still work', async ({ page }) => {
-    await follow(page, '/about');
+    await clickLink(page, '/about');
     await stays(page, '/about', 'forty growers');
-    await follow(page, '/specials');
+    await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
   test('a link to the visible screen cancels loading, and the other screen can still be opened later', async ({
     page,
   }) => {
-    await follow(page, '/terms-and-conditions');
-    await follow(page, '/specials');
+    await clickLink(page, '/terms-and-conditions');
+    await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
@@ -203,14 +203,14 @@ test.describe('after a step back to a screen whose code is still loading', () =>
   });
 
   test('a link to the visible screen cancels the step back', async ({ page }) => {
-    await follow(page, '/');
+    await clickLink(page, '/');
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
   });
 });
 
 test('submitting an empty search returns to the screen from which the shopper searched', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/specials');
+  await clickLink(page, '/specials');
   await expect(page).toHaveTitle(/^Specials/);
   const field = page.locator('app-header input');
   for (const [text, path] of [
@@ -233,7 +233,7 @@ test('after a logout, "back" skips the screens that require a login', async ({ p
   });
   await page.goto('/');
   for (const path of ['/specials', '/shop-lists', '/orders-history']) {
-    await follow(page, path);
+    await clickLink(page, path);
     await expect.poll(() => address(page.url())).toBe(path);
   }
   await page.locator('app-header button:has([href="#ms-menu"])').tap();
@@ -256,10 +256,10 @@ for (const [kind, start, path, end] of [
   test(`during the logout request, a shopper who opens a screen ${kind}`, async ({ page, demo }) => {
     await logIn(page, demo, 503);
     await page.goto(start);
-    const answer = await hold(page, /sessions\/session/);
+    const answer = await holdRequests(page, /sessions\/session/);
     await page.getByRole('button', { name: 'Side menu' }).tap();
     await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
-    await follow(page, path);
+    await clickLink(page, path);
     await expect(page).toHaveURL(path);
     await answer();
     await expect.poll(() => page.evaluate(() => localStorage['userLoginData'])).toBeUndefined();
@@ -289,7 +289,7 @@ test.describe('in a shop with languages in its URLs', () => {
     await expect(page).toHaveURL(/\/he\/specials\?branchId=1$/);
     await expect(page).toHaveTitle(/^מבצעים \| /);
     await expect(page.locator('html')).toHaveAttribute('dir', 'rtl');
-    await follow(page, '/cart');
+    await clickLink(page, '/cart');
     await expect(page).toHaveURL(/\/he\/cart\?branchId=1$/);
     await expect(page.locator('link[hreflang=fr]')).toHaveAttribute('href', /\/fr\/cart$/);
   });
@@ -322,7 +322,7 @@ test.describe('in a shop with languages in its URLs', () => {
       await route.continue();
     });
     await english.tap();
-    await follow(page, '/about');
+    await clickLink(page, '/about');
     await expect(page).toHaveTitle(/^About us/);
     await expect.poll(() => address(page.url())).toBe('/en/about');
   });
@@ -330,11 +330,11 @@ test.describe('in a shop with languages in its URLs', () => {
   test('if the language changes, an open dialog is translated and keeps the typed text', async ({ page }) => {
     await page.goto('/en/specials');
     const menu = page.locator('app-header button:has([href="#ms-menu"])');
-    const answer = await hold(page, /\/he-[^/]*\.js$/);
+    const answer = await holdRequests(page, /\/he-[^/]*\.js$/);
     await menu.tap();
     await page.getByText('Change language').tap();
     await page.getByLabel('עברית').tap();
-    await follow(page, '/about');
+    await clickLink(page, '/about');
     await menu.tap();
     await page.getByRole('button', { name: 'Change Area' }).tap();
     const area = page.locator('#area');
@@ -366,12 +366,12 @@ test('in the phone app, URLs have a "#", and the back button closes dialogs', as
   await expect(page.getByRole('dialog')).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
   await expect.poll(shown).toBe('/#/specials');
-  await follow(page, '/cart?externalCart=1001,13');
+  await clickLink(page, '/cart?externalCart=1001,13');
   await expect(page.getByRole('dialog')).toContainText('13');
   expect(await shown()).toBe('/#/cart?externalCart=1001%2C13');
   await page.goBack();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(page).toHaveTitle(/^Specials/);
-  await follow(page, '#/about');
+  await clickLink(page, '#/about');
   await expect(page).toHaveTitle(/^About us/);
 });

@@ -1,7 +1,19 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import { greenBasket, heron } from '../demo/shops.ts';
-import { expect, fillCard, logIn, loseSlots, next, paste, place, shopWithRice, takeSlot, test, type } from './shop.ts';
+import {
+  expect,
+  fillCard,
+  logIn,
+  fillNextSlots,
+  nextButton,
+  paste,
+  placeOrderButton,
+  shopWithRice,
+  chooseMorningSlot,
+  test,
+  type,
+} from './shop.ts';
 
 test.describe('Green Basket', () => {
   // Sets the back end's time to the morning, so that express delivery is available.
@@ -29,10 +41,10 @@ test.describe('Green Basket', () => {
     const express = page.getByRole('button', { name: 'Express within the hour' });
     await expect(express).toBeVisible();
     await page.goto('/cart/checkout/delivery/address');
-    await next(page).click();
+    await nextButton(page).click();
     await express.click();
     await expect(express).toHaveAttribute('aria-pressed', 'true');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
     await page.goBack();
     await expect(page.locator('slot-picker')).toContainText('45 - 60 minutes');
@@ -42,16 +54,16 @@ test.describe('Green Basket', () => {
     const day = page.locator('slot-picker .day').nth(1);
     await day.click();
     await page.getByRole('button', { name: 'Back', exact: true }).click();
-    await next(page).click();
+    await nextButton(page).click();
     await expect(day).toHaveAttribute('aria-pressed', 'true');
     await expect(express).toHaveAttribute('aria-pressed', 'false');
 
     // An express delivery counts from the time of the order. The confirmation mustn't take this for another slot.
     await express.click();
-    await next(page).click();
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
-    await place(page).click();
+    await nextButton(page).click();
+    await placeOrderButton(page).click();
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
     await page.waitForLoadState('networkidle');
     await expect(page.getByRole('main')).toContainText('Estimated delivery: 45 - 60 minutes');
@@ -94,18 +106,18 @@ test.describe('Heron Market', () => {
     await paste(zip, ' 48104-2210');
     await zip.press('Enter');
     await expect(zip).toHaveValue('48104');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page).toHaveURL(/times$/);
     await page
       .getByRole('button', { name: /^(Mon|Tue) / })
       .last()
       .click();
     await page.getByRole('button', { name: /^8:00 PM .*\$8\.29/ }).click();
-    await next(page).click();
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'EBT' }).click();
     await type(page.getByLabel('Amount to pay').first(), '20');
     const saved = page.waitForResponse(each => !!each.request().postData()?.includes('checkoutSummary'));
-    await next(page).click();
+    await nextButton(page).click();
     await saved;
     const total = page.locator('checkout-summary .total .price');
     await expect(total).toContainText('$');
@@ -139,15 +151,15 @@ test.describe('Heron Market', () => {
   test('doesn’t ask for a card if the chosen slot is no longer free', async ({ page, demo }) => {
     await fillCart(page, demo);
     await page.goto('/cart/checkout/delivery/address');
-    await next(page).click();
-    await takeSlot(page, demo);
-    await next(page).click();
+    await nextButton(page).click();
+    await chooseMorningSlot(page, demo);
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Credit card' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     const pay = page.getByRole('button', { name: 'Pay with credit card' });
     await expect(pay).toBeVisible();
     const before = page.context().pages();
-    loseSlots(demo);
+    fillNextSlots(demo);
     await pay.click();
     await page.getByRole('button', { name: 'Return to schedule' }).click();
     await expect(page).toHaveURL(/times$/);

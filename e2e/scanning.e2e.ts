@@ -9,7 +9,7 @@ import { expect, test } from './shop.ts';
 const [wanted] = createState({}).products;
 
 /** Writes a video of a barcode for the browser's fake camera. Returns the path of the file. */
-function film(code: string): string {
+function writeBarcodeVideo(code: string): string {
   const drawn: { encodings?: { data: string }[] } = {};
   JsBarcode(drawn, code, { format: 'EAN13', flat: true });
   const bars = drawn.encodings!.map(({ data }) => data).join('');
@@ -30,7 +30,7 @@ test.use({
     args: [
       '--use-fake-ui-for-media-stream',
       '--use-fake-device-for-media-stream',
-      `--use-file-for-fake-video-capture=${film(wanted.barcode)}`,
+      `--use-file-for-fake-video-capture=${writeBarcodeVideo(wanted.barcode)}`,
     ],
   },
 });

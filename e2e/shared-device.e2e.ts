@@ -1,20 +1,20 @@
 import type { Page } from '@playwright/test';
-import { logIn, login } from './login-form.ts';
-import { chooseArea, expect, follow, hold, shopWithRice, test, toCart, type } from './shop.ts';
+import { logIn, loginDialog } from './login-form.ts';
+import { chooseArea, expect, clickLink, holdRequests, shopWithRice, test, openCartAsGuest, type } from './shop.ts';
 
-const holder = (page: Page) => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
+const loggedInId = (page: Page) => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
 
-async function enter(page: Page, name: string, uid: number): Promise<void> {
-  await follow(page, '/?loginOrRegister=1');
+async function logInAs(page: Page, name: string, uid: number): Promise<void> {
+  await clickLink(page, '/?loginOrRegister=1');
   await logIn(page, name);
-  await expect.poll(() => holder(page).catch(() => undefined)).toBe(uid);
-  await expect(login(page)).toHaveCount(0);
+  await expect.poll(() => loggedInId(page).catch(() => undefined)).toBe(uid);
+  await expect(loginDialog(page)).toHaveCount(0);
 }
 
-async function leave(page: Page): Promise<void> {
+async function logOut(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Side menu' }).tap();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
-  await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
+  await expect.poll(() => loggedInId(page).catch(() => 'somebody')).toBeUndefined();
 }
 
 test('a guest’s unsent message is kept after their login, but not after the logout', async ({ page }) => {
@@ -22,13 +22,13 @@ test('a guest’s unsent message is kept after their login, but not after the lo
   const [name, message] = ['Full name', 'How can we help you?'].map(label => page.getByLabel(label));
   await type(name, 'Anna');
   await type(message, 'The rice was late');
-  await enter(page, 'dana', 501);
-  await follow(page, '/retailer/contact-us');
+  await logInAs(page, 'dana', 501);
+  await clickLink(page, '/retailer/contact-us');
   await expect(message).toHaveValue('The rice was late');
   await expect(name).toHaveValue('Anna');
-  await follow(page, '/');
-  await leave(page);
-  await follow(page, '/retailer/contact-us');
+  await clickLink(page, '/');
+  await logOut(page);
+  await clickLink(page, '/retailer/contact-us');
   await expect(message).toHaveValue('');
   await expect(name).toHaveValue('');
 });
@@ -36,13 +36,13 @@ test('a guest’s unsent message is kept after their login, but not after the lo
 test('after a logout on the screen of an order, the next shopper starts on the home screen', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
-  await enter(page, 'dana', 501);
-  await follow(page, `/orders-history/${order.id}`);
+  await logInAs(page, 'dana', 501);
+  await clickLink(page, `/orders-history/${order.id}`);
   await expect(page).toHaveURL(/orders-history/);
-  await leave(page);
+  await logOut(page);
   await logIn(page, 'yael');
-  await expect.poll(() => holder(page).catch(() => undefined)).toBe(503);
-  await expect(login(page)).toHaveCount(0);
+  await expect.poll(() => loggedInId(page).catch(() => undefined)).toBe(503);
+  await expect(loginDialog(page)).toHaveCount(0);
   await expect(page).toHaveURL(`${demo.url}/`);
   await expect(page.getByText('Page not found')).toHaveCount(0);
 });
@@ -51,12 +51,12 @@ test('if the next shopper goes “back” to the order history, it lists their o
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   const shown = page.getByRole('main').getByText(String(order.id));
   await page.goto('/');
-  await enter(page, 'dana', 501);
-  await follow(page, '/orders-history');
+  await logInAs(page, 'dana', 501);
+  await clickLink(page, '/orders-history');
   await expect(shown).toBeVisible();
-  await follow(page, '/specials');
-  await leave(page);
-  await enter(page, 'yael', 503);
+  await clickLink(page, '/specials');
+  await logOut(page);
+  await logInAs(page, 'yael', 503);
   const asked = page.waitForResponse(/\/users\/503\/orders/);
   for (let left = 4; left && !page.url().includes('orders-history'); left--) {
     await page.goBack();
@@ -69,14 +69,14 @@ test('if the next shopper goes “back” to the order history, it lists their o
 
 test('a logout is completed even if the page reloads before the back end responds', async ({ page, demo }) => {
   await page.goto('/');
-  await enter(page, 'dana', 501);
+  await logInAs(page, 'dana', 501);
   demo.delay('/sessions/session', 3000);
   await page.getByRole('button', { name: 'Side menu' }).tap();
   await page.getByRole('dialog', { name: 'Menu' }).getByText('Log out').tap();
   await expect(page.getByRole('dialog', { name: 'Menu' })).toBeHidden();
   await page.reload();
   demo.delay('/sessions/session', 0);
-  await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
+  await expect.poll(() => loggedInId(page).catch(() => 'somebody')).toBeUndefined();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
@@ -84,23 +84,23 @@ test('a logout in one tab also closes an order that is open in another tab', asy
   test.skip(inApp, 'The app has one window');
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
-  await enter(page, 'dana', 501);
+  await logInAs(page, 'dana', 501);
   const other = await context.newPage();
   await other.goto(`${demo.url}/orders-history/${order.id}`);
   await expect(other.getByRole('main')).toContainText(String(order.id));
-  await leave(page);
+  await logOut(page);
   await expect(other).toHaveURL(`${demo.url}/`);
 });
 
 test('the login dialog closes when the shopper logs in in another tab', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
-  await toCart(page);
+  await openCartAsGuest(page);
   await page.getByRole('button', { name: /^Checkout/ }).click();
-  await login(page).getByLabel('Email').fill('dana@');
+  await loginDialog(page).getByLabel('Email').fill('dana@');
   const other = await context.newPage();
   await other.goto(demo.url);
-  await enter(other, 'dana', 501);
-  await expect(login(page)).toHaveCount(0);
+  await logInAs(other, 'dana', 501);
+  await expect(loginDialog(page)).toHaveCount(0);
   await expect(page).toHaveURL(/\/cart/);
 });
 
@@ -128,11 +128,11 @@ test('the shopper’s filters and age check end with their login, and the filter
 }) => {
   const tools = page.locator('.tools');
   const look = async () => {
-    await follow(page, '/search/milk');
+    await clickLink(page, '/search/milk');
     await expect(page.locator('qv-product-tile').first()).toBeVisible();
   };
   await page.goto('/');
-  await enter(page, 'dana', 501);
+  await logInAs(page, 'dana', 501);
   await look();
   await page.getByRole('button', { name: 'Filters' }).click();
   await page.getByRole('button', { name: 'Edit global filters' }).click();
@@ -143,17 +143,17 @@ test('the shopper’s filters and age check end with their login, and the filter
   await page.getByRole('button', { name: 'Show results' }).click();
   await expect(tools).toContainText('Organic');
 
-  await leave(page);
+  await logOut(page);
   await look();
   await expect(tools).not.toContainText('Organic');
-  await enter(page, 'dana', 501);
+  await logInAs(page, 'dana', 501);
   await look();
   await expect(tools).toContainText('Organic');
 
   await page.evaluate(() => (localStorage['ageRestriction'] = '18'));
   demo.state.sessions.clear();
   await page.reload();
-  await expect.poll(() => holder(page).catch(() => 'somebody')).toBeUndefined();
+  await expect.poll(() => loggedInId(page).catch(() => 'somebody')).toBeUndefined();
   await page.getByRole('alertdialog').getByRole('button').last().click();
   expect(await page.evaluate(() => localStorage['ageRestriction'])).toBeUndefined();
   await look();
@@ -169,36 +169,36 @@ test.describe('a shop for registered shoppers only', () => {
     const other = await context.newPage();
     await chooseArea(other, 101);
     await other.goto('/specials');
-    await login(other).waitFor();
+    await loginDialog(other).waitFor();
     // The other tab notices the login while this tab is still completing it. This tab mustn't reload because of that.
-    const end = await hold(page, /\/carts/);
+    const end = await holdRequests(page, /\/carts/);
     await page.evaluate(() => Object.assign(window, { isSame: true }));
     await logIn(page, 'yael');
-    await expect(login(other)).toHaveCount(0);
+    await expect(loginDialog(other)).toHaveCount(0);
     await other.evaluate(() => localStorage.setItem('lastSeen', '1'));
     await end();
-    await expect(login(page)).toHaveCount(0);
+    await expect(loginDialog(page)).toHaveCount(0);
     expect(await page.evaluate(() => 'isSame' in window)).toBe(true);
     await expect(other).toHaveURL(/\/specials$/);
-    await expect(login(page)).toHaveCount(0);
-    await leave(page);
-    await expect(login(page)).toBeVisible();
+    await expect(loginDialog(page)).toHaveCount(0);
+    await logOut(page);
+    await expect(loginDialog(page)).toBeVisible();
     await page.keyboard.press('Escape');
-    await expect(login(page)).toBeVisible();
+    await expect(loginDialog(page)).toBeVisible();
   });
 });
 
 test('a personal coupon asks guests to log in, and is in the cart after the login', async ({ page, demo }) => {
   const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
   coupon.localBarcode = 'GIFT-12345678';
-  await toCart(page);
+  await openCartAsGuest(page);
   await type(page.getByPlaceholder(/coupon/i), 'GIFT-12345678');
   await page.keyboard.press('Enter');
   // If the shopper closes the login dialog, it doesn't open again by itself.
-  await login(page).getByRole('button', { name: 'Back', exact: true }).click();
-  await expect(login(page)).toHaveCount(0);
+  await loginDialog(page).getByRole('button', { name: 'Back', exact: true }).click();
+  await expect(loginDialog(page)).toHaveCount(0);
   await page.waitForTimeout(1000);
-  await expect(login(page)).toHaveCount(0);
+  await expect(loginDialog(page)).toHaveCount(0);
   await page.getByPlaceholder(/coupon/i).press('Enter');
   await logIn(page, 'dana');
   const held = () => [...demo.state.carts.values()].flatMap(({ lines }) => [...lines.values()]);

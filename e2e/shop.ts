@@ -2,8 +2,8 @@ import { FrameLocator, Locator, Page, Request, Route, test as base, expect as ba
 import { freeSlots, shopTime } from '../demo/areas.ts';
 import { isWholeDay } from '../demo/data/slots.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
-import { show } from '../scripts/households/device.ts';
-import { inShell } from './phone.ts';
+import { setPageVisibility } from '../scripts/households/device.ts';
+import { fakeShell } from './phone.ts';
 
 /**
  * A browser test with its own back end. `test.use({ settings: { ... } })` changes the retailer's settings.
@@ -34,10 +34,10 @@ export const test = base.extend<DemoOptions & { demo: Demo; area: number | null;
   },
   baseURL: ({ demo }, use) => use(demo.url),
   page: async ({ page, area, inApp, beside, demo }, use) => {
-    const errors = watch(page);
-    if (inApp) await inShell(page);
+    const errors = collectErrors(page);
+    if (inApp) await fakeShell(page);
     await chooseArea(page, area);
-    const other = beside && (await layBeside(page, demo, beside, errors));
+    const other = beside && (await openSecondPage(page, demo, beside, errors));
     await use(page);
     await other?.close();
     expect(errors).toEqual([]);
@@ -74,10 +74,10 @@ const OTHER_AREA = 102;
  * shopper has logged in on `page`. Then shows and hides the second page every few seconds, so that the app updates it.
  * Nothing is tapped there, so the test has to end as it does without it.
  */
-async function layBeside(page: Page, demo: Demo, beside: Beside, errors: string[]) {
+async function openSecondPage(page: Page, demo: Demo, beside: Beside, errors: string[]) {
   const device = beside === 'device' && (await page.context().browser()!.newContext({ baseURL: demo.url }));
   const other = await (device || page.context()).newPage();
-  watch(other, errors);
+  collectErrors(other, errors);
   const lie = async () => {
     const loggedIn = () => location.host && localStorage['userLoginData'];
     const login = await page.waitForFunction(loggedIn, null, { timeout: 0 });
@@ -87,9 +87,9 @@ async function layBeside(page: Page, demo: Demo, beside: Beside, errors: string[
     }
     await other.goto('/specials');
     while (!other.isClosed()) {
-      await show(other, false);
+      await setPageVisibility(other, false);
       await other.waitForTimeout(2000);
-      await show(other, true);
+      await setPageVisibility(other, true);
       await other.waitForTimeout(1000);
     }
   };
@@ -108,7 +108,7 @@ export const chooseArea = (page: Page, area: number | null) =>
 /** A script that makes the browser's storage fail as if it were full. */
 export const FULL = `Storage.prototype.setItem = () => { throw new DOMException('full', 'QuotaExceededError'); };`;
 
-function watch(page: Page, errors: string[] = []): string[] {
+function collectErrors(page: Page, errors: string[] = []): string[] {
   page.on('pageerror', error => errors.push(String(error)));
   // Some faults in the code only reach the console: those in templates, and in work whose failures the app ignores.
   // NG0750 isn't a fault. It means that the code of a `@defer` block couldn't be loaded.
@@ -120,7 +120,7 @@ function watch(page: Page, errors: string[] = []): string[] {
 }
 
 /** Returns an array to which the query parameters of every further request are added if its path matches. */
-export function requests(page: Page, path: RegExp): Record<string, unknown>[] {
+export function collectQueries(page: Page, path: RegExp): Record<string, unknown>[] {
   const asked: Record<string, unknown>[] = [];
   page.on('request', (request: Request) => {
     const url = new URL(request.url());
@@ -160,7 +160,7 @@ export async function shopWithRice(page: Page, demo: Demo, uid?: number): Promis
 }
 
 /** Makes requests for a script of the app fail. Skips the test in the phone app, which contains all scripts. */
-export async function loseCode(page: Page, inApp: boolean, file: RegExp): Promise<void> {
+export async function blockScript(page: Page, inApp: boolean, file: RegExp): Promise<void> {
   test.skip(inApp, 'The phone app contains all scripts');
   await page.route(file, route => route.abort());
 }
@@ -191,14 +191,14 @@ export async function paste(field: Locator, text: string): Promise<void> {
 }
 
 /** The element whose text screen readers read aloud when it changes. */
-export const said = (page: Page) => page.locator('.accessibility-alert');
+export const liveAlert = (page: Page) => page.locator('.accessibility-alert');
 
 /** The buttons that lead through the checkout: "Next", and on its last step "Place order". */
-export const next = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
-export const place = (page: Page) => page.getByRole('button', { name: 'Place order' });
+export const nextButton = (page: Page) => page.getByRole('button', { name: 'Next', exact: true });
+export const placeOrderButton = (page: Page) => page.getByRole('button', { name: 'Place order' });
 
 /** Collects every total that appears beside the checkout's button. The returned function returns them. */
-export async function totals(page: Page): Promise<() => Promise<string[]>> {
+export async function collectTotals(page: Page): Promise<() => Promise<string[]>> {
   const seen = await page.evaluateHandle(() => {
     const texts = new Set<string>();
     const read = () =>
@@ -210,7 +210,7 @@ export async function totals(page: Page): Promise<() => Promise<string[]>> {
 }
 
 /** Chooses a morning slot on a later day. Evening slots cost more, and today may have no others left. */
-export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
+export async function chooseMorningSlot(page: Page, { state }: Demo): Promise<void> {
   const today = shopTime(state).getUTCDay();
   const ahead = [1, 2, 3].find(days => isWholeDay((today + days) % 7))!;
   await page.locator('slot-picker .day').nth(ahead).click();
@@ -218,23 +218,34 @@ export async function takeSlot(page: Page, { state }: Demo): Promise<void> {
 }
 
 /** Makes the next slots of every area unavailable, as if other shoppers had taken them. */
-export function loseSlots({ state }: Demo): void {
+export function fillNextSlots({ state }: Demo): void {
   for (const area of state.retailer.branches.flatMap(branch => branch.areas))
     for (const { id } of freeSlots(state, area).slice(0, 28)) state.takenSlots.add(id);
 }
 
 /** Logs the shopper in, with rice in their cart, and opens the payment step of the checkout. */
-export async function toPayment(page: Page, demo: Demo, uid?: number): Promise<void> {
+export async function openPaymentStep(page: Page, demo: Demo, uid?: number): Promise<void> {
   await shopWithRice(page, demo, uid);
   await page.goto('/cart/checkout/delivery/address');
-  await next(page).click();
-  await takeSlot(page, demo);
-  await next(page).click();
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
+  await nextButton(page).click();
   await expect(page.getByRole('heading', { name: 'Payment Method' })).toBeVisible();
 }
 
+/** Places the order from the payment step on. Returns how it was paid. */
+export async function placeOrder(page: Page, { state }: Demo) {
+  const before = state.orders.length;
+  await type(page.getByLabel('CVV', { exact: true }), '123');
+  await nextButton(page).click();
+  await page.getByRole('button', { name: 'Place order' }).click();
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
+  expect(state.orders.length).toBe(before + 1);
+  return state.orders.at(-1)!.paymentData;
+}
+
 /** Adds a product as a guest, and opens the cart. */
-export async function toCart(page: Page): Promise<void> {
+export async function openCartAsGuest(page: Page): Promise<void> {
   await page.goto('/categories/100/products');
   const saved = page.waitForResponse(/\/carts/);
   await page.getByRole('button', { name: /^Add/ }).first().click();
@@ -242,20 +253,27 @@ export async function toCart(page: Page): Promise<void> {
   await page.getByRole('link', { name: /cart/i }).first().click();
 }
 
-/** Taps "Checkout" in the cart, and waits for `next`. The app may have to send the cart to the back end first. */
-export async function pressCheckout(page: Page, next: Locator): Promise<void> {
+/** Taps "Checkout" in the cart, and waits for `nextButton`. The app may have to send the cart to the back end first. */
+export async function tapCheckout(page: Page, next: Locator): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(next).toBeVisible();
 }
 
+/** Opens the cart, and taps "Checkout" there. */
+export async function openCheckout(page: Page): Promise<void> {
+  await page.goto('/cart');
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page).toHaveURL(/\/checkout\/before$/);
+}
+
 /** Saves the place at which the map opens. The map is a dialog in a browser, and a screen in the phone app. */
-export async function takePin(page: Page): Promise<void> {
+export async function savePlaceOnMap(page: Page): Promise<void> {
   await expect(page.locator('pin-on-map')).toContainText('Tel Aviv, Israel');
   await page.getByRole('button', { name: 'Save' }).last().click();
 }
 
 /** Returns the products in the back end's carts, or in one of them, as texts such as "Basmati rice 10 units". */
-export const cart = ({ state }: Demo, only?: number) =>
+export const cartContents = ({ state }: Demo, only?: number) =>
   [...state.carts.values()]
     .filter(({ id }) => !only || id === only)
     .flatMap(({ lines }) => [...lines.values()])
@@ -266,7 +284,7 @@ export const cart = ({ state }: Demo, only?: number) =>
     });
 
 /** Clicks a link to a URL of the shop, such as a text or a banner may contain. */
-export async function follow(page: Page, address: string): Promise<void> {
+export async function clickLink(page: Page, address: string): Promise<void> {
   await page.locator('#main').waitFor({ state: 'attached' });
   await page.evaluate(href => {
     const link = Object.assign(document.createElement('a'), { href, textContent: 'here' });
@@ -277,10 +295,10 @@ export async function follow(page: Page, address: string): Promise<void> {
 }
 
 /** For `page.route`: the back end receives the request, but the app never gets a response. */
-export const loseForGood = (route: Route): void => void route.fetch().catch(() => undefined);
+export const dropResponse = (route: Route): void => void route.fetch().catch(() => undefined);
 
 /** Holds back requests for matching URLs. The returned function releases them, and waits for the first response. */
-export async function hold(page: Page, url: RegExp): Promise<() => Promise<void>> {
+export async function holdRequests(page: Page, url: RegExp): Promise<() => Promise<void>> {
   let release!: () => void;
   const released = new Promise<void>(resolve => (release = resolve));
   await page.route(url, async route => {
@@ -297,7 +315,7 @@ export async function hold(page: Page, url: RegExp): Promise<() => Promise<void>
 }
 
 /** Lets the next requests that calculate the cart for a slot fail. The returned function tells whether one has. */
-export async function losePricing(page: Page, times = 1): Promise<() => boolean> {
+export async function failPricing(page: Page, times = 1): Promise<() => boolean> {
   let lost = 0;
   await page.route(/\/carts\//, route =>
     route.request().postData()?.includes('timeTravel') && lost++ < times ? route.abort() : route.fallback(),

@@ -1,6 +1,16 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { cart, expect, follow, hold, logIn, loseForGood, shopWithRice, test, type } from './shop.ts';
+import {
+  cartContents,
+  expect,
+  clickLink,
+  holdRequests,
+  logIn,
+  dropResponse,
+  shopWithRice,
+  test,
+  type,
+} from './shop.ts';
 
 test.beforeEach(({ page, demo }) => logIn(page, demo));
 
@@ -8,7 +18,7 @@ const row = (page: Page, text: string) => page.locator('list-item', { hasText: t
 const productNamed = ({ state }: Demo, name: string) => state.products.find(({ names }) => names[2].short === name)!;
 
 /** Returns the products of a list at the back end with their quantities, such as "Strawberries 1". */
-const stored = ({ state }: Demo, id: number) =>
+const listContents = ({ state }: Demo, id: number) =>
   state.shopLists
     .find(list => list.id === id)
     ?.items.map(({ productId, quantity }) => {
@@ -26,13 +36,13 @@ test('quantities can be changed on a shopping list without changing the cart, an
   await milk.getByRole('button', { name: 'Increase the amount' }).dblclick();
   await row(page, 'Eggs').getByRole('button', { name: 'Reduce the amount' }).click();
   await expect(row(page, 'Eggs')).toBeHidden();
-  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
-  expect(stored(demo, 1)).toHaveLength(5);
-  expect(cart(demo)).toEqual([]);
+  await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 3');
+  expect(listContents(demo, 1)).toHaveLength(5);
+  expect(cartContents(demo)).toEqual([]);
   await page.getByRole('button', { name: 'Add to cart' }).dblclick();
   await expect(milk).toContainText('3 in cart');
   await expect
-    .poll(() => cart(demo).sort())
+    .poll(() => cartContents(demo).sort())
     .toEqual([
       'Bananas 1 Unit',
       'Cottage cheese 5% 1 units',
@@ -46,12 +56,12 @@ test('a quantity that is changed on a shopping list just before a reload is save
   await page.goto('/shop-lists/1');
   const milk = row(page, 'Fresh milk 3%');
   // The request for the first tap gets no response. The second change waits for it, so it isn't sent before the reload.
-  await page.route(/shopLists\/1\/products/, loseForGood, { times: 1 });
+  await page.route(/shopLists\/1\/products/, dropResponse, { times: 1 });
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
-  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
+  await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 2');
   await milk.getByRole('button', { name: 'Increase the amount' }).click();
   await page.reload();
-  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 3');
+  await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 3');
 });
 
 test('a quantity that is changed on a list while offline is saved once the network is back', async ({ page, demo }) => {
@@ -63,7 +73,7 @@ test('a quantity that is changed on a list while offline is saved once the netwo
   await more.click();
   await failed;
   await page.context().setOffline(false);
-  await expect.poll(() => stored(demo, 1)).toContain('Fresh milk 3% 2');
+  await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 2');
 });
 
 test('changing a list that was deleted elsewhere opens an alert, and then all lists', async ({ page, demo }) => {
@@ -104,21 +114,21 @@ test('a product keeps its weight when a list is made from the cart and added to 
   await tile.getByRole('button', { name: 'Add' }).click();
   await tile.getByRole('button', { name: 'kg' }).click();
   await type(tile.getByRole('textbox'), '1,5');
-  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 1.5 Weight']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 1.5 Weight']);
   await page.goto('/shop-lists');
   await page.getByRole('button', { name: 'Create new shopping list' }).click();
   await page.getByRole('dialog').getByRole('textbox').fill('Sauce');
   await page.getByRole('dialog').getByRole('button', { name: 'Create' }).click();
   await page.getByRole('alertdialog').getByRole('button').click();
-  expect(stored(demo, 3)).toEqual([`Tomatoes ${1.5 / weight!}`]);
+  expect(listContents(demo, 3)).toEqual([`Tomatoes ${1.5 / weight!}`]);
   await page.getByRole('link', { name: 'Sauce' }).click();
   await page.getByRole('button', { name: 'Add to cart' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Tomatoes 3 Weight']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 3 Weight']);
 });
 
 test('a new shopping list needs a name, and is deleted with its last product', async ({ page, demo }) => {
   await page.goto('/');
-  await follow(page, '/shop-lists/2');
+  await clickLink(page, '/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Create new shopping list' }).dblclick();
@@ -139,7 +149,7 @@ test('a new shopping list needs a name, and is deleted with its last product', a
   await row(page, 'Lemons').getByRole('button', { name: 'Reduce the amount' }).click();
   await expect(page.getByRole('link', { name: 'Every week' })).toBeVisible();
   await expect(page.getByRole('link', { name: 'Picnic' })).toBeHidden();
-  expect(stored(demo, id)).toBeUndefined();
+  expect(listContents(demo, id)).toBeUndefined();
   await page.goBack();
   await expect(page).toHaveURL('/');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -159,8 +169,8 @@ test.describe('if the cart isn’t sorted by category', () => {
     await expect(row(page, 'Fresh milk 3%').getByRole('checkbox')).toBeChecked();
     await expect(eggs).not.toBeChecked();
     await page.getByRole('button', { name: 'Add to cart' }).click();
-    await expect.poll(() => cart(demo)).toHaveLength(5);
-    expect(cart(demo).join()).not.toContain('Eggs');
+    await expect.poll(() => cartContents(demo)).toHaveLength(5);
+    expect(cartContents(demo).join()).not.toContain('Eggs');
   });
 
   test('only ticked products of a list are added to the cart, and none while one of them needs a choice, such as its cut', async ({
@@ -181,7 +191,7 @@ test.describe('if the cart isn’t sorted by category', () => {
     await page.getByRole('alertdialog').getByRole('button').click();
     await cutRow.getByRole('checkbox').uncheck();
     await page.getByRole('button', { name: 'Add to cart' }).click();
-    await expect.poll(() => cart(demo)).toEqual(['Bananas 1 Unit']);
+    await expect.poll(() => cartContents(demo)).toEqual(['Bananas 1 Unit']);
   });
 });
 
@@ -198,10 +208,10 @@ test('only ticked products of the list of usual purchases are added to the cart'
   const bananas = row(page, 'Bananas');
   await bananas.getByRole('checkbox').check();
   await bananas.getByRole('button', { name: 'Increase the amount' }).click();
-  expect(cart(demo)).toEqual([]);
+  expect(cartContents(demo)).toEqual([]);
   await page.getByRole('button', { name: 'Add to cart' }).click();
   await expect(page).toHaveURL(/\/cart/);
-  await expect.poll(() => cart(demo)).toEqual(['Bananas 5 Unit']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Bananas 5 Unit']);
   await page.goBack();
   await expect(bananas.getByRole('checkbox')).toBeDisabled();
   await expect(bananas).toContainText('5 in cart');
@@ -209,14 +219,14 @@ test('only ticked products of the list of usual purchases are added to the cart'
 
 test('the cart doesn’t open if the shopper leaves while usual purchases are being added', async ({ page, demo }) => {
   await page.goto('/');
-  await follow(page, '/smart-list');
+  await clickLink(page, '/smart-list');
   await row(page, 'Bananas').getByRole('checkbox').check();
   const add = page.getByRole('button', { name: 'Add to cart' });
   await add.evaluate((button: HTMLElement) => {
     button.click();
     history.back();
   });
-  await expect.poll(() => cart(demo)).toHaveLength(1);
+  await expect.poll(() => cartContents(demo)).toHaveLength(1);
   // Leaves time for the cart to open, which mustn't happen.
   await page.waitForTimeout(1000);
   await expect(page).toHaveURL(`${demo.url}/`);
@@ -231,19 +241,19 @@ test('a product can be added to an existing shopping list and to a new one', asy
   await choice.getByRole('button', { name: 'Add products' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Product added to your shopping list');
   await page.getByRole('alertdialog').getByRole('button').click();
-  expect(stored(demo, 2)).toEqual(['Strawberries 1']);
+  expect(listContents(demo, 2)).toEqual(['Strawberries 1']);
   await add.click();
   await expect(choice).toContainText('Saved in Friday dinner');
   await choice.getByRole('button', { name: 'Create new list' }).click();
   await choice.getByRole('textbox').fill('Cake');
   await choice.getByRole('button', { name: 'Create list' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Product added to your shopping list');
-  expect(stored(demo, 3)).toEqual(['Strawberries 1']);
+  expect(listContents(demo, 3)).toEqual(['Strawberries 1']);
 });
 
 test('creating a shopping list from the cart waits until the cart is loaded', async ({ page, demo }) => {
   await shopWithRice(page, demo);
-  const answer = await hold(page, /\/carts/);
+  const answer = await holdRequests(page, /\/carts/);
   await page.goto('/shop-lists');
   await page.getByRole('button', { name: 'Create new shopping list' }).click();
   await page.getByRole('dialog').getByRole('textbox').fill('Weekend');
@@ -251,14 +261,14 @@ test('creating a shopping list from the cart waits until the cart is loaded', as
   await create.click();
   await expect(create).toHaveAttribute('aria-busy', 'true');
   await answer();
-  await expect.poll(() => stored(demo, 3)).toEqual(['Basmati rice 10']);
+  await expect.poll(() => listContents(demo, 3)).toEqual(['Basmati rice 10']);
 });
 
 test('the name that is being typed for a shopping list is kept when another list disappears', async ({ page }) => {
   await page.goto('/shop-lists');
   const [weekly, dinner] = [page.locator('#shopList-1'), page.locator('#shopList-2')];
   await dinner.waitFor();
-  const answer = await hold(page, /\/shopLists\?/);
+  const answer = await holdRequests(page, /\/shopLists\?/);
   await dinner.locator('.delete').dispatchEvent('click');
   await weekly.locator('.edit').dispatchEvent('click');
   const name = weekly.getByRole('textbox');

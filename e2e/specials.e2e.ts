@@ -1,5 +1,5 @@
 import { Page } from '@playwright/test';
-import { expect, hold, requests, test } from './shop.ts';
+import { expect, holdRequests, collectQueries, test } from './shop.ts';
 
 const list = /branches\/\d+\/specials$/;
 const tiles = (page: Page) => page.locator('special-list :is(qv-special-tile, qv-product-tile)');
@@ -7,7 +7,7 @@ const tiles = (page: Page) => page.locator('special-list :is(qv-special-tile, qv
 test('choosing a filter while more specials are loading starts a new list', async ({ page, demo }) => {
   await page.goto('/specials');
   await expect(tiles(page).first()).toBeVisible();
-  const asked = requests(page, list);
+  const asked = collectQueries(page, list);
   demo.delay('/specials', 800);
   await page.locator('#main').evaluate(element => element.scrollTo(0, 3000));
   await page.getByRole('button', { name: 'Filters' }).click();
@@ -91,7 +91,7 @@ test.describe('in the older design of specials', () => {
 
   test('more specials load while scrolling, and are still there after “back” from a special', async ({ page }) => {
     await page.goto('/specials');
-    const asked = requests(page, list);
+    const asked = collectQueries(page, list);
     const main = page.locator('#main');
     await expect(tiles(page).first()).toBeVisible();
     await expect(async () => {
@@ -137,7 +137,7 @@ test.describe('in the older design of specials', () => {
 test('closing a product returns to the same position in the special’s dialog', async ({ page, demo }) => {
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   offer.products = demo.state.products.slice(0, 45);
-  const asked = requests(page, /specials\/\d+$/);
+  const asked = collectQueries(page, /specials\/\d+$/);
   await page.goto('/specials');
   await page.getByRole('link', { name: offer.special.names![2].name! }).click();
   const dialog = page.getByRole('dialog');
@@ -160,7 +160,7 @@ test('the dialog of a special loads more products until a large screen is full',
   await page.setViewportSize({ width: 1200, height: 2600 });
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   offer.products = demo.state.products.slice(0, 45);
-  const asked = requests(page, /specials\/\d+$/);
+  const asked = collectQueries(page, /specials\/\d+$/);
   await page.goto(`/?special=${offer.special.id}`);
   await expect.poll(() => asked.map(({ from }) => from)).toEqual(['0', '20', '40']);
 });
@@ -168,7 +168,7 @@ test('the dialog of a special loads more products until a large screen is full',
 test('“Done” in a special’s dialog appears only when the products are loaded', async ({ page, demo }) => {
   await page.setViewportSize({ width: 1280, height: 800 });
   const { id } = demo.state.specials.find(({ products }) => products.length === 1)!.special;
-  const release = await hold(page, new RegExp(`specials/${id}\\?`));
+  const release = await holdRequests(page, new RegExp(`specials/${id}\\?`));
   await page.goto(`/?special=${id}`);
   const dialog = page.getByRole('dialog');
   const done = dialog.getByText('Done');
@@ -226,7 +226,7 @@ test('after quick taps on a product, a screen and another product, the last one 
 
 test('a tag’s screen lists some specials first, then the products, then the other specials', async ({ page, demo }) => {
   for (const { special } of demo.state.specials) special.productTags = [20];
-  const asked = requests(page, list);
+  const asked = collectQueries(page, list);
   await page.goto('/product-tags/20/products');
   await expect(page.locator('special-list + paged-products')).toBeAttached();
   expect(asked).toHaveLength(1);

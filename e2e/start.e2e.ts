@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { inShell, pressBack } from './phone.ts';
-import { cart, expect, follow, hold, requests, test } from './shop.ts';
+import { fakeShell, pressBack } from './phone.ts';
+import { cartContents, expect, clickLink, holdRequests, collectQueries, test } from './shop.ts';
 
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
@@ -40,7 +40,7 @@ for (const { address, login, asks } of [
     const list = page.waitForRequest(request => asks.at(-1)!.test(new URL(request.url()).pathname));
     await page.route(/\/main-.*\.js$/, route => list.then(() => route.continue()));
     if (login) await page.addInitScript(text => (localStorage['userLoginData'] = text), login);
-    const asked = [/\/configuration$/, ...asks].map(path => requests(page, path));
+    const asked = [/\/configuration$/, ...asks].map(path => collectQueries(page, path));
     await page.goto(address);
     await expect(page.locator('#main').locator('[id^="product_line_"], qv-special-tile').first()).toBeVisible();
     expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual(asked.map(() => 1));
@@ -72,7 +72,7 @@ test('a link to a special opens its dialog only when the configuration is loaded
 
 test('products are requested only once even if the app starts before the responses arrive', async ({ page, demo }) => {
   demo.delay('/home-page-components', 2000);
-  const asked = [/\/branches\/1\/products$/, /\/1\/specials$/].map(path => requests(page, path));
+  const asked = [/\/branches\/1\/products$/, /\/1\/specials$/].map(path => collectQueries(page, path));
   await page.goto('/');
   await expect(page.locator('[id^="product_line_"]').first()).toBeVisible();
   expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1]);
@@ -139,7 +139,7 @@ test.describe('if the page was left open over night', () => {
     await page.getByRole('searchbox').fill('bread');
     await page.keyboard.press('Enter');
     await expect(page.getByRole('heading', { name: 'Results for “bread”' })).toBeVisible();
-    await follow(page, MILK);
+    await clickLink(page, MILK);
   };
 
   for (const [how, leave] of [
@@ -270,7 +270,7 @@ test.describe('in the phone app', () => {
   test.use({ mobileData: { appId: 'x.Shop.App' } });
 
   test('the app asks about notifications before tracking, and they open their specials', async ({ page }) => {
-    const calls = await inShell(page, 'ios');
+    const calls = await fakeShell(page, 'ios');
     const token = page.waitForRequest(/apptokens/);
     await page.goto('/');
     expect((await token).postDataJSON()).toEqual({ serviceId: 3, service: 'APN', appToken: 'token-1' });
@@ -291,7 +291,7 @@ test.describe('in the phone app', () => {
   });
 
   test('a link of the app’s own scheme opens its screen, but not again after a reload', async ({ page }) => {
-    await inShell(page);
+    await fakeShell(page);
     await page.addInitScript(() => {
       const shell = globalThis as unknown as { handleOpenURL(url: string): void };
       addEventListener('load', () => shell.handleOpenURL('xshopapp://specials'));
@@ -308,7 +308,7 @@ test.describe('in the phone app', () => {
   });
 
   test('the ids in an invitation link of the app’s own scheme are stored for the registration', async ({ page }) => {
-    await inShell(page);
+    await fakeShell(page);
     await page.goto('/');
     await openLink(page, 'xshopapp://specials?inviteId=7&promotionId=3');
     await expect(page).toHaveURL(/\/specials$/);
@@ -316,7 +316,7 @@ test.describe('in the phone app', () => {
   });
 
   test('the back button closes an alert, then the screen, and finally the app', async ({ page }) => {
-    const calls = await inShell(page);
+    const calls = await fakeShell(page);
     let fail!: () => void;
     const isTime = new Promise<void>(resolve => (fail = resolve));
     await page.route(/branches\/1\/specials\?/, async route => {
@@ -324,7 +324,7 @@ test.describe('in the phone app', () => {
       await route.fulfill({ status: 400, json: { error: 'Not now' } });
     });
     await page.goto('/');
-    await follow(page, '/specials');
+    await clickLink(page, '/specials');
     await expect(page).toHaveURL(/\/specials$/);
     fail();
     await expect(notice(page)).toBeVisible();
@@ -339,7 +339,7 @@ test.describe('in the phone app', () => {
   });
 
   test('a dialog that can’t be closed asks to update an app that is too old', async ({ page, demo }) => {
-    await inShell(page);
+    await fakeShell(page);
     demo.state.mustUpdate = true;
     await page.goto('/');
     await expect(notice(page)).toContainText('A new Green Basket is here');
@@ -353,8 +353,8 @@ test.describe('in the phone app', () => {
     test.use({ area: null });
 
     test('adding a first product opens the area dialog, even if the check for updates is late', async ({ page }) => {
-      await inShell(page);
-      const answer = await hold(page, /check-force-update/);
+      await fakeShell(page);
+      const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/categories/100/products');
       await page.getByRole('button', { name: /^Add/ }).first().click();
       await answer();
@@ -362,8 +362,8 @@ test.describe('in the phone app', () => {
     });
 
     test('an area that is chosen during the check for updates isn’t asked for again', async ({ page, demo }) => {
-      await inShell(page);
-      const answer = await hold(page, /check-force-update/);
+      await fakeShell(page);
+      const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/');
       await page
         .getByRole('button', { name: /^Add [A-Z]/ })
@@ -380,12 +380,12 @@ test.describe('in the phone app', () => {
       await expect(dialog).toHaveCount(0);
       await page.waitForTimeout(500);
       await expect(dialog).toHaveCount(0);
-      await expect.poll(() => cart(demo)).toHaveLength(1);
+      await expect.poll(() => cartContents(demo)).toHaveLength(1);
     });
   });
 
   test('the shop still works if the check for updates fails', async ({ page, demo }) => {
-    await inShell(page);
+    await fakeShell(page);
     demo.fail('/check-force-update', 500, { error: 'Later' });
     const checked = page.waitForResponse(/check-force-update/);
     await page.goto('/');

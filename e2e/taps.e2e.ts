@@ -1,8 +1,8 @@
-import { expect, follow, logIn, shopWithRice, test } from './shop.ts';
+import { expect, clickLink, logIn, shopWithRice, test } from './shop.ts';
 
 test('the second tap of a double tap on “Close” doesn’t press what was behind the dialog', async ({ page }) => {
   await page.goto('/');
-  await follow(page, '/specials?externalCart=1001,12');
+  await clickLink(page, '/specials?externalCart=1001,12');
   const close = page.getByRole('dialog').getByLabel('Close');
   await expect(close).toBeVisible();
   const pressed = await close.evaluate(button => {
@@ -55,7 +55,7 @@ test('a new screen gets the keyboard focus, unless the shopper has moved the foc
   await page.locator('#footer').getByRole('link', { name: 'Specials' }).click();
   await expect(page).toHaveTitle(/^Specials/);
   await expect(page.locator('#main')).toBeFocused();
-  await follow(page, '/about');
+  await clickLink(page, '/about');
   const search = page.locator('#search input');
   await search.focus();
   await page.waitForTimeout(700);

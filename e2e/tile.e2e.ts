@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { cart, expect, follow, shopWithRice, test } from './shop.ts';
+import { cartContents, expect, clickLink, shopWithRice, test } from './shop.ts';
 
 const tile = (page: Page, name: string) =>
   page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
@@ -21,7 +21,7 @@ test('a product can be added both by the unit and by the case', async ({ page, d
   await milk.getByRole('button', { name: 'Case' }).click();
   await expect(milk).toContainText('79.00');
   await milk.getByRole('button', { name: 'Add' }).click();
-  await expect.poll(() => cart(demo)).toEqual(['Fresh milk 3% 3 units', 'Fresh milk 3% 1 cases']);
+  await expect.poll(() => cartContents(demo)).toEqual(['Fresh milk 3% 3 units', 'Fresh milk 3% 1 cases']);
 });
 
 test('a product can be added by weight, in fractions of a kilogram', async ({ page, demo }) => {
@@ -31,7 +31,7 @@ test('a product can be added by weight, in fractions of a kilogram', async ({ pa
   await tomatoes.getByRole('button', { name: 'Add' }).click();
   await tomatoes.getByRole('button', { name: 'Increase the amount' }).click();
   await expect(quantity(page, 'Tomatoes')).toHaveValue('0.5');
-  await expect.poll(() => cart(demo)).toContain('Tomatoes 0.5 Weight');
+  await expect.poll(() => cartContents(demo)).toContain('Tomatoes 0.5 Weight');
 });
 
 test('a dialog appears if a quantity exceeds the limit for heavy products', async ({ page, demo }) => {
@@ -44,7 +44,7 @@ test('a dialog appears if a quantity exceeds the limit for heavy products', asyn
   const told = page.getByRole('dialog');
   await expect(told).toContainText('8');
   await told.getByRole('button', { name: 'OK' }).click();
-  await expect.poll(() => cart(demo)).toContain('Mineral water, six large bottles 8 units');
+  await expect.poll(() => cartContents(demo)).toContain('Mineral water, six large bottles 8 units');
 });
 
 test('only one tile at a time has a stepper, and a product that needs a choice only opens', async ({ page, demo }) => {
@@ -60,7 +60,7 @@ test('only one tile at a time has a stepper, and a product that needs a choice o
 
   await tile(page, 'Milk of your choice').getByRole('button', { name: 'Open' }).click();
   await expect(page).toHaveURL(/catalogProduct=/);
-  expect(cart(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
+  expect(cartContents(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
 });
 
 test('a tile’s badge explains the special, and a tap elsewhere only closes the explanation', async ({ page, demo }) => {
@@ -79,7 +79,7 @@ test('a tile’s badge explains the special, and a tap elsewhere only closes the
   const { x, y } = (await page.getByRole('button', { name: 'Add' }).first().boundingBox())!;
   await page.touchscreen.tap(x + 20, y + 20);
   await expect(told).toHaveCount(0);
-  expect(cart(demo)).toEqual([]);
+  expect(cartContents(demo)).toEqual([]);
 });
 
 test('a product that is in stock again can be added from its tile, even if the cart still shows it as out of stock', async ({
@@ -92,10 +92,10 @@ test('a product that is in stock again can be added from its tile, even if the c
   await page.goto('/cart');
   await expect(page.getByText('Out of stock').first()).toBeVisible();
   branch.isOutOfStock = false;
-  await follow(page, '/search/rice');
+  await clickLink(page, '/search/rice');
   await tile(page, 'Basmati rice').getByRole('button', { name: '10 Edit Basmati rice' }).click();
   await tile(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
-  await expect.poll(() => cart(demo)).toContain('Basmati rice 11 units');
+  await expect.poll(() => cartContents(demo)).toContain('Basmati rice 11 units');
 });
 
 test('on a narrow phone, a tile shortens the brand, but not the contents of the package', async ({ page }) => {

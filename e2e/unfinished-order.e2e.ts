@@ -3,26 +3,26 @@ import { freeSlots } from '../demo/areas.ts';
 import { expressDelivery } from '../demo/data/retailer.ts';
 import {
   expect,
-  follow,
-  loseSlots,
-  next,
-  place,
-  pressCheckout,
+  clickLink,
+  fillNextSlots,
+  nextButton,
+  placeOrderButton,
+  tapCheckout,
   shopWithRice,
-  takeSlot,
+  chooseMorningSlot,
   test,
-  toCart,
-  toPayment,
+  openCartAsGuest,
+  openPaymentStep,
 } from './shop.ts';
 
 const slots = (page: Page) => page.locator('slot-picker .slot');
-const gone = (page: Page) => page.getByRole('alert').filter({ hasText: 'no longer available' });
+const slotGoneAlert = (page: Page) => page.getByRole('alert').filter({ hasText: 'no longer available' });
 
 /** Leaves the checkout for another screen, and returns to it through the cart. */
-async function lookAround(page: Page): Promise<void> {
-  await follow(page, '/specials');
+async function leaveAndReturn(page: Page): Promise<void> {
+  await clickLink(page, '/specials');
   await expect(page).toHaveURL(/\/specials$/);
-  await follow(page, '/cart');
+  await clickLink(page, '/cart');
   await page.getByRole('button', { name: /^Checkout/ }).click();
 }
 
@@ -36,16 +36,16 @@ test('an unfinished order to another city keeps its area and step, until the sho
   await page.getByRole('option', { name: 'Ramat Gan' }).tap();
   await page.getByRole('combobox', { name: 'Street' }).fill('bialik');
   await page.getByRole('option', { name: 'Bialik St' }).tap();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/times$/);
-  await lookAround(page);
+  await leaveAndReturn(page);
   await expect(page).toHaveURL(/times$/);
-  await takeSlot(page, demo);
+  await chooseMorningSlot(page, demo);
   // ₪149.00 for the rice, and ₪24.90 for the delivery to Ramat Gan.
   await expect(page.locator('checkout-process footer .price')).toHaveText('₪173.90');
 
   Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { houseNumber: '99' });
-  await lookAround(page);
+  await leaveAndReturn(page);
   await expect(page).toHaveURL(/address$/);
 });
 
@@ -55,12 +55,12 @@ test('after steps back by the checkout’s own buttons, the browser’s “back�
 }) => {
   await shopWithRice(page, demo);
   await page.goto('/specials');
-  await follow(page, '/cart');
+  await clickLink(page, '/cart');
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await page.getByRole('link', { name: 'Next' }).click();
-  await next(page).click();
-  await takeSlot(page, demo);
-  await next(page).click();
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
+  await nextButton(page).click();
   await expect(page).toHaveURL(/payment$/);
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(page).toHaveURL(/times$/);
@@ -69,7 +69,7 @@ test('after steps back by the checkout’s own buttons, the browser’s “back�
   await page.goBack();
   await expect(page).toHaveURL(/before$/);
   await page.getByRole('link', { name: 'Next' }).click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/times$/);
   await page.reload();
   await expect(page).toHaveURL(/address$/);
@@ -89,7 +89,7 @@ test('an open checkout uses an address that was changed in another tab, and keep
   page,
   demo,
 }) => {
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   const comeBack = async () => {
     const read = page.waitForResponse(/\/users\/501\?/);
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
@@ -100,7 +100,7 @@ test('an open checkout uses an address that was changed in another tab, and keep
   await expect(page).toHaveURL(/payment$/);
   await page.locator('checkout-view-indicator button').first().click();
   await page.getByLabel('More details').fill('Ring twice');
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/times$/);
   Object.assign(demo.state.shoppers.find(({ id }) => id === 501)!.addresses![0], { houseNumber: '99' });
   await comeBack();
@@ -118,9 +118,9 @@ test('if the chosen slot is taken meanwhile, the checkout says so, and the shopp
 }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
-  await next(page).click();
+  await nextButton(page).click();
   await slots(page).first().click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/payment$/);
   const { retailer, takenSlots } = demo.state;
   const area = retailer.branches[0].areas.find(({ id }) => id === 101)!;
@@ -130,41 +130,41 @@ test('if the chosen slot is taken meanwhile, the checkout says so, and the shopp
   const toAddress = page.locator('checkout-view-indicator button').first();
   await toAddress.click();
   await expect(page).toHaveURL(/address$/);
-  await next(page).click();
-  await expect(gone(page)).toBeVisible();
+  await nextButton(page).click();
+  await expect(slotGoneAlert(page)).toBeVisible();
   await expect(slots(page).first()).toBeVisible();
   // "Next" mustn't choose the first slot by itself, because that slot may cost more, or be too soon.
-  await next(page).click();
+  await nextButton(page).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await toAddress.click();
-  await next(page).click();
+  await nextButton(page).click();
   await expect(slots(page).first()).toBeVisible();
   await expect(page.locator('slot-picker .slot.active')).toHaveCount(0);
   // The notice disappears, but the slots don't move. Otherwise, a double tap would choose two different ones.
   const first = await slots(page).first().innerText();
   const place = await slots(page).first().boundingBox();
   await slots(page).first().click();
-  await expect(gone(page)).toHaveCount(0);
+  await expect(slotGoneAlert(page)).toHaveCount(0);
   await expect(page.locator('slot-picker .slot.active')).toHaveText(first, { useInnerText: true });
   expect(await slots(page).first().boundingBox()).toEqual(place);
-  await next(page).click();
+  await nextButton(page).click();
   await expect(page).toHaveURL(/payment$/);
 });
 
 for (const at of ['times', 'payment']) {
   test(`in the step “${at}”, a slot that has passed over night must be replaced`, async ({ page, demo }) => {
     await page.clock.install();
-    await toPayment(page, demo);
+    await openPaymentStep(page, demo);
     if (at === 'times') await page.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(page).toHaveURL(new RegExp(`${at}$`));
     await page.waitForLoadState('networkidle');
-    loseSlots(demo);
+    fillNextSlots(demo);
     await page.clock.fastForward('08:00:00');
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-    await expect(gone(page)).toBeVisible();
+    await expect(slotGoneAlert(page)).toBeVisible();
     await expect(page).toHaveURL(/times$/);
     await slots(page).first().click();
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page).toHaveURL(/payment$/);
   });
 }
@@ -179,20 +179,20 @@ test.describe('an order by express delivery', () => {
     await express.click();
     await expect(express).toHaveAttribute('aria-pressed', 'true');
     await page.goto('/cart/checkout/delivery/address');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page.locator('slot-picker .slot.active')).toContainText('45 - 60 minutes');
-    await next(page).click();
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
-    await expect(place(page)).toBeVisible();
+    await nextButton(page).click();
+    await expect(placeOrderButton(page)).toBeVisible();
     demo.state.takenSlots.add(104 * 1e6);
-    await place(page).click();
+    await placeOrderButton(page).click();
     await page.getByRole('button', { name: 'Return to schedule' }).click();
-    await expect(gone(page)).toBeVisible();
+    await expect(slotGoneAlert(page)).toBeVisible();
     await expect(slots(page).first()).toBeVisible();
     await expect(page.locator('slot-picker .active.slot, slot-picker .express')).toHaveCount(0);
-    await takeSlot(page, demo);
-    await next(page).click();
+    await chooseMorningSlot(page, demo);
+    await nextButton(page).click();
     await expect(page).toHaveURL(/payment$/);
     // "Back" skips the summary, where the order was refused.
     for (const step of [/times$/, /address$/]) {
@@ -211,8 +211,8 @@ test.describe('an order of a guest', () => {
   }) => {
     for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
     const login = page.getByRole('dialog', { name: 'Log in or sign up' });
-    await toCart(page);
-    await pressCheckout(page, login);
+    await openCartAsGuest(page);
+    await tapCheckout(page, login);
     await page.reload();
     await login.getByLabel('Email').fill('dana@greenbasket.example');
     await login.locator('[name=password]').fill('basket123');
@@ -231,24 +231,24 @@ test.describe('an order for pickup', () => {
     await point.selectOption('Savidor station lockers');
     await page.reload();
     await expect(point.locator('option:checked')).toHaveText('Savidor station lockers');
-    await next(page).click();
+    await nextButton(page).click();
     await expect(page.getByRole('main')).toContainText('Savidor station lockers');
   });
 
   test('asks for another pickup point if the chosen one closes before the order is placed', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/cart/checkout/pickup/address');
-    await next(page).click();
-    await takeSlot(page, demo);
-    await next(page).click();
+    await nextButton(page).click();
+    await chooseMorningSlot(page, demo);
+    await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
-    await next(page).click();
+    await nextButton(page).click();
     const { areas } = demo.state.retailer.branches[0];
     areas.splice(
       areas.findIndex(({ id }) => id === 105),
       1,
     );
-    await place(page).click();
+    await placeOrderButton(page).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await expect(page).toHaveURL(/address$/);
     await expect(page.getByLabel('Pickup address').locator('option')).toHaveText([
@@ -256,11 +256,11 @@ test.describe('an order for pickup', () => {
       'Savidor station lockers',
     ]);
     await page.getByLabel('Pickup address').selectOption('Savidor station lockers');
-    await next(page).click();
-    await takeSlot(page, demo);
-    await next(page).click();
-    await next(page).click();
-    await place(page).click();
+    await nextButton(page).click();
+    await chooseMorningSlot(page, demo);
+    await nextButton(page).click();
+    await nextButton(page).click();
+    await placeOrderButton(page).click();
     await expect(page).toHaveURL(/finish/);
     expect(demo.state.orders.at(-1)).toMatchObject({ branchAreaId: 106 });
   });

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { unifiedLogin } from '../demo/data/loyalty.ts';
 import type { Demo } from '../demo/server.ts';
-import { expect, hold, paste, pressCheckout, requests, test, toCart, type } from './shop.ts';
+import { expect, holdRequests, paste, tapCheckout, collectQueries, test, openCartAsGuest, type } from './shop.ts';
 
 const otp = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, allowLoginBySmsVerification: true };
 test.use({ settings: { ...otp, minimumOrderPrice: '0' }, retailer: unifiedLogin() });
@@ -10,7 +10,7 @@ const login = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign u
 const press = (page: Page, name: string) => login(page).getByRole('button', { name, exact: true }).click();
 const fill = (page: Page, name: string, text: string) => login(page).locator(`[name=${name}]`).fill(text);
 
-async function ask(page: Page, phone: string): Promise<void> {
+async function requestCode(page: Page, phone: string): Promise<void> {
   await press(page, 'Continue with a one-time password');
   await press(page, 'Continue with SMS');
   await expect(login(page).getByLabel('Phone number')).toBeFocused();
@@ -19,24 +19,24 @@ async function ask(page: Page, phone: string): Promise<void> {
 }
 
 /** Pastes a code. The app sends it at once if it is complete. */
-const enter = (page: Page, code: string) => paste(login(page).locator('code-boxes input').first(), code);
+const pasteCode = (page: Page, code: string) => paste(login(page).locator('code-boxes input').first(), code);
 
-const enterCode = async (page: Page, { state }: Demo, phone: string) => {
+const pasteSentCode = async (page: Page, { state }: Demo, phone: string) => {
   await login(page).locator('code-boxes').waitFor();
-  await enter(page, `${state.codes.get(phone)!.replace(/...$/, '-$&')} is your code. It is good for 10 minutes.`);
+  await pasteCode(page, `${state.codes.get(phone)!.replace(/...$/, '-$&')} is your code. It is good for 10 minutes.`);
 };
 
-async function agree(page: Page): Promise<void> {
+async function acceptTerms(page: Page): Promise<void> {
   await login(page).getByLabel('I’m not a robot').check();
   for (const box of await login(page).locator('.check [name]').all()) await box.check();
 }
 
 test('a guest who registers at the checkout is registered only once, and continues there', async ({ page, demo }) => {
   for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
-  await toCart(page);
-  await pressCheckout(page, login(page));
+  await openCartAsGuest(page);
+  await tapCheckout(page, login(page));
 
-  const sent = requests(page, /\/retailers\/1\/users$/);
+  const sent = collectQueries(page, /\/retailers\/1\/users$/);
   await press(page, 'Sign up');
   await press(page, 'Sign up');
   await expect(login(page).getByLabel('First name *')).toBeFocused();
@@ -49,7 +49,7 @@ test('a guest who registers at the checkout is registered only once, and continu
   await login(page).getByLabel('I’m not a robot').check();
   await press(page, 'Sign up');
   await expect(login(page).getByText('Please confirm that you accept the terms').first()).toBeVisible();
-  await agree(page);
+  await acceptTerms(page);
   await login(page).locator('form .button').dblclick();
   await expect(page).toHaveURL(/\/cart\/checkout/);
   expect(sent).toHaveLength(1);
@@ -80,7 +80,7 @@ test('a shopper who isn’t in the club yet has to join it during the login', as
   await login(page).getByRole('alertdialog').getByRole('button', { name: 'Continue' }).click();
   await page.reload();
   await fill(page, 'birthDate', '1988-04-12');
-  await agree(page);
+  await acceptTerms(page);
   await press(page, 'Continue');
   await expect(page).toHaveURL(/\/orders/);
   expect(dana.loyaltyClubCardId).toBeTruthy();
@@ -89,23 +89,23 @@ test('a shopper who isn’t in the club yet has to join it during the login', as
 test('a one-time code opens the registration, unless several shoppers share the phone', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   // A number that is copied from the phone's contacts may contain invisible characters.
-  await ask(page, '\u202a+1 (734) 555-0142\u202c');
-  await enterCode(page, demo, '+17345550142');
+  await requestCode(page, '\u202a+1 (734) 555-0142\u202c');
+  await pasteSentCode(page, demo, '+17345550142');
   await expect(login(page).getByLabel('Mobile phone')).toHaveValue('+17345550142');
   await expect(login(page).getByLabel('Mobile phone')).toBeDisabled();
   await expect(login(page).locator('.check [name]')).toHaveCount(3);
 
   // This phone number belongs to a member of the club, so the form contains their data.
   await page.goto('/?loginOrRegister=1');
-  await ask(page, '0505550109');
-  await enterCode(page, demo, '0505550109');
+  await requestCode(page, '0505550109');
+  await pasteSentCode(page, demo, '0505550109');
   await expect(login(page).getByLabel('First name')).toHaveValue('Rivka');
   await expect(login(page).getByLabel('Birth date')).toHaveValue('1961-09-03');
   await expect(login(page).locator('.check [name]')).toHaveCount(2);
 
   await page.goto('/?loginOrRegister=1');
-  await ask(page, '0505550108');
-  await enterCode(page, demo, '0505550108');
+  await requestCode(page, '0505550108');
+  await pasteSentCode(page, demo, '0505550108');
   const popup = page.getByRole('alertdialog');
   await expect(popup).toContainText('cannot proceed using this phone number');
   await expect(popup).toContainText('03-555-0142');
@@ -115,12 +115,12 @@ test('a one-time code is checked only once, even if the shopper taps “Continue
   page,
   demo,
 }) => {
-  await toCart(page);
-  await pressCheckout(page, login(page));
-  await ask(page, '0505550101');
-  const sent = requests(page, /sessions\/token$/);
-  const release = await hold(page, /\/carts\b/);
-  await enterCode(page, demo, '0505550101');
+  await openCartAsGuest(page);
+  await tapCheckout(page, login(page));
+  await requestCode(page, '0505550101');
+  const sent = collectQueries(page, /sessions\/token$/);
+  const release = await holdRequests(page, /\/carts\b/);
+  await pasteSentCode(page, demo, '0505550101');
   await expect.poll(() => demo.state.sessions.size).toBe(1);
   await page.waitForTimeout(500);
   await login(page).getByRole('button', { name: 'Continue', exact: true }).click({ force: true });
@@ -137,7 +137,7 @@ test.describe('if several shoppers may share a phone number', () => {
     await press(page, 'Continue with SMS');
     await type(login(page).locator('[name=phoneNumber]'), '0505550108');
     await press(page, 'Send code');
-    await enterCode(page, demo, '0505550108');
+    await pasteSentCode(page, demo, '0505550108');
     await login(page).getByLabel('tomer@greenbasket.example').check();
     await press(page, 'Continue');
     await expect(login(page)).toHaveCount(0);
@@ -149,13 +149,13 @@ test.describe('if several shoppers may share a phone number', () => {
 test('the third wrong code returns to the start of the login dialog, and “Back” closes it', async ({ page, demo }) => {
   await page.goto('/');
   await page.goto('/?loginOrRegister=1');
-  await ask(page, '0505550101');
+  await requestCode(page, '0505550101');
   await login(page).locator('code-boxes').waitFor();
   const code = demo.state.codes.get('0505550101')!;
   const wrong = String((Number(code) + 1) % 10 ** 6).padStart(6, '0');
   for (let attempt = 0; attempt < 3; attempt++) {
     const answered = page.waitForResponse(/sessions\/token/);
-    await enter(page, wrong);
+    await pasteCode(page, wrong);
     await answered;
   }
   await expect(login(page).getByLabel('Password *')).toBeVisible();

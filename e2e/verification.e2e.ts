@@ -5,12 +5,12 @@ import { expect, logIn, test, type } from './shop.ts';
 const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-async function confirm(page: Page): Promise<void> {
+async function closeAlert(page: Page): Promise<void> {
   await press(page, 'OK');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 }
 
-async function enter(page: Page, code: string): Promise<void> {
+async function typeCode(page: Page, code: string): Promise<void> {
   await page.locator('code-boxes input').first().focus();
   await page.keyboard.type(code, { delay: 120 });
 }
@@ -36,17 +36,17 @@ test.describe('if the retailer requires verified phone numbers', () => {
 
     await type(phone, '050 555-0103');
     await press(page, 'Send SMS');
-    await confirm(page);
+    await closeAlert(page);
     await expect(page.getByText('Please contact customer service')).toBeVisible();
 
     await type(phone, '+972 (50) 555-0177');
     await press(page, 'Send SMS');
-    await enter(page, '00000');
+    await typeCode(page, '00000');
     await expect(page.getByRole('button', { name: 'Verify' })).toBeDisabled();
     await page.keyboard.type('0');
     await press(page, 'Verify');
     await expect(page.getByText('The code is invalid or expired')).toBeVisible();
-    await enter(page, [...demo.state.codes.values()].at(-1)!);
+    await typeCode(page, [...demo.state.codes.values()].at(-1)!);
     await press(page, 'Verify');
     await press(page, 'Continue shopping');
     // The cart is empty, so the app shows it instead of the checkout.
@@ -104,7 +104,7 @@ test('an invited shopper has to confirm their phone number, and can register the
   const phone = page.getByLabel('Phone number');
   await type(phone, '0505550100');
   await press(page, 'Continue to registration');
-  await confirm(page);
+  await closeAlert(page);
   await expect(page.getByText('Phone number does not match')).toBeVisible();
   await type(phone, '050-555-0199');
   await press(page, 'Continue to registration');
@@ -124,7 +124,7 @@ test.describe('if the retailer had another shop before', () => {
     await expect(dialog(page, /our previous site/)).toContainText('ruth@greenbasket.example');
     await press(page, 'Send me a verification code');
     await expect.poll(() => demo.state.codes.size).toBe(1);
-    await enter(page, demo.state.codes.get('ruth@greenbasket.example')!);
+    await typeCode(page, demo.state.codes.get('ruth@greenbasket.example')!);
     await press(page, 'Confirm');
 
     await page.getByLabel('Password *', { exact: true }).fill('apples');

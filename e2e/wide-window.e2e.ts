@@ -1,4 +1,4 @@
-import { expect, next, shopWithRice, test, toPayment, type } from './shop.ts';
+import { expect, nextButton, shopWithRice, test, openPaymentStep, type } from './shop.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
 
@@ -42,7 +42,7 @@ test('in a wide window, the ordered products and “Next” are beside the form 
   await expect(rice).toContainText('₪149.00');
   await expect(page.locator('order-contents li', { hasText: 'Coffee break' })).not.toContainText('₪');
   const [field, ...beside] = await Promise.all(
-    [page.getByLabel('Mobile phone'), rice, next(page)].map(each => each.boundingBox()),
+    [page.getByLabel('Mobile phone'), rice, nextButton(page)].map(each => each.boundingBox()),
   );
   for (const box of beside) expect(box!.x).toBeGreaterThan(field!.x + field!.width);
   // The title is aligned with the form below it, as on every screen.
@@ -58,7 +58,7 @@ test('in a low window, “Next” stays visible beside an order with many produc
   const { products, shoppers, carts } = demo.state;
   await page.setViewportSize({ width: 1280, height: 560 });
   shoppers.find(({ id }) => id === 501)!.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true }];
-  await toPayment(page, demo);
+  await openPaymentStep(page, demo);
   const [{ lines }] = carts.values();
   for (const { id } of products.slice(0, 20)) lines.set(String(id), { retailerProductId: id, quantity: 1, type: 1 });
   await page.getByRole('button', { name: 'Add gift card' }).click();
@@ -69,7 +69,7 @@ test('in a low window, “Next” stays visible beside an order with many produc
   await dialog.getByRole('button', { name: 'Redeem' }).click();
   await dialog.getByRole('button', { name: 'Continue to checkout' }).click();
   await expect(page.locator('order-contents dl')).toContainText('BUYME');
-  await expect(next(page)).toBeInViewport({ ratio: 1 });
+  await expect(nextButton(page)).toBeInViewport({ ratio: 1 });
 });
 
 test('in a low window, a dialog scrolls until the error message of the focused field is visible', async ({ page }) => {

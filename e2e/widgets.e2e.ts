@@ -11,7 +11,7 @@ test.beforeAll(() => {
   execFileSync('npx', ['ng', 'build', '-c', 'widgets'], { stdio: 'pipe', shell: process.platform === 'win32' });
 });
 
-async function open(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): Promise<void> {
+async function openWidgets(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): Promise<void> {
   page.on('pageerror', error => expect(String(error)).toBe(''));
   await page.route('http://widgets/**', route => {
     const pathname = new URL(route.request().url()).pathname;
@@ -41,7 +41,7 @@ async function drag(page: Page, on: Locator, x: number, y = 0): Promise<void> {
 }
 
 test('if there is no suggestion for an address, a button offers to find it on the map', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const field = page.getByRole('combobox', { name: 'Address' });
   const map = page.getByRole('button', { name: "Didn't find your address?" });
   await field.focus();
@@ -53,7 +53,7 @@ test('if there is no suggestion for an address, a button offers to find it on th
 });
 
 test('a suggestion is chosen by arrow keys or a tap, otherwise Enter keeps the typed text', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const field = page.getByRole('combobox', { name: 'City' });
   const list = page.getByRole('listbox', { name: 'Cities' });
   const output = page.locator('#autocomplete output');
@@ -116,7 +116,7 @@ for (const [dir, side] of [
   ['rtl', 1],
 ] as const) {
   test(`a delivery day can be chosen by a tap or a swipe (${dir})`, async ({ page }) => {
-    await open(page, dir);
+    await openWidgets(page, dir);
     const picker = page.locator('slot-picker');
     const row = picker.locator('.days');
     const slots = picker.locator('.slot');
@@ -153,7 +153,7 @@ for (const [dir, side] of [
 }
 
 test('express delivery is offered before the days, and not among the slots of its day', async ({ page }) => {
-  await open(page, 'rtl', '&express');
+  await openWidgets(page, 'rtl', '&express');
   const chosen = page.locator('#days output');
   await page.getByRole('button', { name: 'Express' }).tap();
   await expect(chosen).toHaveText('2026-03-03T10:00Z');
@@ -163,7 +163,7 @@ test('express delivery is offered before the days, and not among the slots of it
 });
 
 test('a typed quantity above the maximum stays in its field until the shopper leaves it', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const numbers = page.locator('#numbers');
   const box = numbers.getByRole('textbox', { name: 'quantity' });
   const counter = numbers.locator('.counter');
@@ -189,7 +189,7 @@ test('a typed quantity above the maximum stays in its field until the shopper le
 });
 
 test('a code with one box for each digit can be typed, pasted, deleted and set by the app', async ({ page }) => {
-  await open(page, 'rtl');
+  await openWidgets(page, 'rtl');
   const boxes = page.locator('#code input');
   const code = page.locator('#code output');
   const focused = () => boxes.evaluateAll(all => all.findIndex(each => each === document.activeElement));
@@ -216,7 +216,7 @@ test('a code with one box for each digit can be typed, pasted, deleted and set b
 });
 
 test('a password is visible only while its eye is held, and valid only if it is repeated', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const password = page.locator('input[name=password]');
   const valid = page.locator('#passwords output');
   const eye = page.getByRole('button', { name: 'show password' });
@@ -235,7 +235,7 @@ test('a password is visible only while its eye is held, and valid only if it is 
 });
 
 test('a swipe uncovers “Delete”, a tapped tag shows its name, and Tab passes through a panel', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const row = page.getByText('Milk, 1 litre');
   const remove = page.getByRole('button', { name: 'Delete' });
   await drag(page, row, 100);
@@ -264,7 +264,7 @@ test('a swipe uncovers “Delete”, a tapped tag shows its name, and Tab passes
 });
 
 test('long lists only draw the rows near the visible part', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const rows = page.locator('#repeat .line');
   await expect(rows.first()).toHaveText('Product 1');
   const list = page.locator('cdk-virtual-scroll-viewport');
@@ -286,7 +286,7 @@ test('long lists only draw the rows near the visible part', async ({ page }) => 
 });
 
 test('barcodes are drawn, broken pictures replaced, and elements out of view noticed', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const barcode = page.getByAltText('7290000066318');
   await expect(barcode).toHaveJSProperty('complete', true);
   await expect(barcode).toHaveJSProperty('height', 101);
@@ -300,7 +300,7 @@ test('barcodes are drawn, broken pictures replaced, and elements out of view not
 });
 
 test('the button below a long text sticks to the screen until its own place is visible', async ({ page }) => {
-  await open(page);
+  await openWidgets(page);
   const product = page.locator('#sticky .product');
   const button = product.getByRole('button');
   await product.scrollIntoViewIfNeeded();
@@ -327,7 +327,7 @@ test('outlines of areas can be found by city, drawn on the map and deleted', asy
       headers: { 'access-control-allow-origin': '*' },
     }),
   );
-  await open(page);
+  await openWidgets(page);
   const maps = page.locator('#maps');
   const count = maps.locator('output');
   const find = async (city: string) => {

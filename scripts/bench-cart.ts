@@ -1,6 +1,6 @@
 import type { Browser, Page } from '@playwright/test';
 import { type Demo, startDemo } from '../demo/server.ts';
-import { Timed, median, say, sayTime, slowPage, timed } from './slow-page.ts';
+import { Timed, median, printResult, printTime, openSlowPage, timed } from './slow-page.ts';
 
 /**
  * The numbers of products in a list and of lines in a cart with which the shop must still be fast, on a processor that
@@ -14,7 +14,7 @@ const SCROLLED = 12_000;
 const DAIRY = 200;
 
 /** Adds dairy products until there are as many as in the largest shops. Returns other products for the cart. */
-function stock({ state }: Demo) {
+function addDairyProducts({ state }: Demo) {
   const onSale = state.products.filter(({ family, branch }) => family.categoriesPaths?.length && !branch.isOutOfStock);
   const isDairy = ({ department }: (typeof onSale)[number]) => department?.id === DAIRY;
   const dairy = onSale.filter(isDairy);
@@ -25,11 +25,11 @@ function stock({ state }: Demo) {
 }
 
 /** Returns the median time from a tap to the next paint, as the browser measures it. */
-async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): Promise<Timed> {
+async function measureTaps(page: Page, tap: () => Promise<unknown>, times = TAPS): Promise<Timed> {
   await page.evaluate(() => {
     const taps: number[] = ((globalThis as unknown as { taps: number[] }).taps = []);
-    const keep = ({ name, duration }: PerformanceEntry) => void (name === 'click' && taps.push(duration));
-    new PerformanceObserver(list => list.getEntries().forEach(keep)).observe({
+    const storeClickTime = ({ name, duration }: PerformanceEntry) => void (name === 'click' && taps.push(duration));
+    new PerformanceObserver(list => list.getEntries().forEach(storeClickTime)).observe({
       type: 'event',
       durationThreshold: 16,
     } as PerformanceObserverInit);
@@ -46,32 +46,32 @@ async function tapping(page: Page, tap: () => Promise<unknown>, times = TAPS): P
 }
 
 /** Measures taps on a "+" button that is already visible, so that the page doesn't scroll during the measurement. */
-async function benchPlus(page: Page, where: string): Promise<void> {
+async function benchPlusButton(page: Page, where: string): Promise<void> {
   const { id, x, y } = await page.locator('.action-increase').evaluateAll(buttons => {
-    const middle = (button: Element) => {
+    const centreOf = (button: Element) => {
       const { left, top, width, height } = button.getBoundingClientRect();
       return { id: button.parentElement!.id, x: left + width / 2, y: top + height / 2 };
     };
-    const seen = buttons.map(middle).find(({ x, y }, at) => buttons[at].contains(document.elementFromPoint(x, y)));
+    const seen = buttons.map(centreOf).find(({ x, y }, at) => buttons[at].contains(document.elementFromPoint(x, y)));
     if (!seen) throw new Error('No "+" is in view');
     return seen;
   });
-  const quantity = async () => Number(await page.locator(`#${id} input`).inputValue());
-  const before = await quantity();
-  sayTime(`${where}: tap on + to paint`, await tapping(page, () => page.touchscreen.tap(x, y)));
-  if ((await quantity()) !== before + TAPS) throw new Error(`${where}: some taps missed the "+"`);
+  const readQuantity = async () => Number(await page.locator(`#${id} input`).inputValue());
+  const before = await readQuantity();
+  printTime(`${where}: tap on + to paint`, await measureTaps(page, () => page.touchscreen.tap(x, y)));
+  if ((await readQuantity()) !== before + TAPS) throw new Error(`${where}: some taps missed the "+"`);
 }
 
 /** Taps the cart button, and returns the time until the lines of the cart are painted. */
-async function openCart(page: Page): Promise<number> {
+async function measureCartOpening(page: Page): Promise<number> {
   const time = page.evaluate(
     () =>
       new Promise<number>(resolve => {
-        const look = (start: number) => {
+        const resolveOncePainted = (start: number) => {
           if (document.querySelector('cart-line')) setTimeout(() => resolve(performance.now() - start));
-          else requestAnimationFrame(() => look(start));
+          else requestAnimationFrame(() => resolveOncePainted(start));
         };
-        addEventListener('click', () => look(performance.now()), { capture: true, once: true });
+        addEventListener('click', () => resolveOncePainted(performance.now()), { capture: true, once: true });
       }),
   );
   await page.locator('#my-cart').tap();
@@ -82,11 +82,11 @@ async function openCart(page: Page): Promise<number> {
  * Scrolls through some 14 screens' heights in four seconds. Returns how many frames were dropped, and how many there
  * should have been.
  */
-async function scroll(page: Page): Promise<[dropped: number, all: number]> {
+async function countDroppedFrames(page: Page): Promise<[dropped: number, all: number]> {
   await page.evaluate(() => {
     const { times } = Object.assign(globalThis, { times: [] as number[] });
-    const frame = (time: number) => void (times.push(time), requestAnimationFrame(frame));
-    requestAnimationFrame(frame);
+    const recordFrame = (time: number) => void (times.push(time), requestAnimationFrame(recordFrame));
+    requestAnimationFrame(recordFrame);
   });
   const client = await page.context().newCDPSession(page);
   // A touch gesture doesn't scroll in a headless browser, so this uses the mouse wheel.
@@ -104,8 +104,8 @@ async function scroll(page: Page): Promise<[dropped: number, all: number]> {
  */
 export async function benchCart(browser: Browser): Promise<void> {
   const demo = await startDemo();
-  const cart = stock(demo);
-  const page = await slowPage(browser, SLOWED);
+  const cart = addDairyProducts(demo);
+  const page = await openSlowPage(browser, SLOWED);
   await page.addInitScript(text => {
     const area = { zentaroBranchId: 1, zentaroBranchAreaId: 101, zentaroIsAreaChosen: true };
     Object.assign(localStorage, area, { ageRestriction: 99 });
@@ -114,9 +114,9 @@ export async function benchCart(browser: Browser): Promise<void> {
   // Replaces `fetch` in the page, because Playwright's `page.route` would turn off the browser's cache.
   await page.addInitScript(size => {
     const { fetch } = globalThis;
-    const more = (url: string) =>
+    const withLargePage = (url: string) =>
       /categories\/\d+\/products\?/.test(url) ? url.replace('size=20', `size=${size}`) : url;
-    globalThis.fetch = (url, options) => fetch(typeof url === 'string' ? more(url) : url, options);
+    globalThis.fetch = (url, options) => fetch(typeof url === 'string' ? withLargePage(url) : url, options);
   }, PRODUCTS);
   await page.goto(`${demo.url}/categories/${DAIRY}/products`);
   await page.locator('#my-cart .badge').getByText(String(LINES)).waitFor();
@@ -125,22 +125,22 @@ export async function benchCart(browser: Browser): Promise<void> {
   const add = page.locator('qv-product-tile .round').first();
   await add.tap();
   await page.waitForTimeout(1000);
-  await benchPlus(page, '1,000 products');
-  const openProduct = async () => {
+  await benchPlusButton(page, '1,000 products');
+  const openProductAndReturn = async () => {
     await page.locator('qv-product-tile .open').nth(1).tap();
     await page.locator('product-page').waitFor();
     await page.waitForTimeout(1000);
     await page.goBack();
   };
-  await openProduct();
-  sayTime('1,000 products: tap on one to next paint', await tapping(page, openProduct, 5));
-  const [dropped, all] = await scroll(page);
-  say('1,000 products scrolled: dropped frames', `${dropped} of ${all}`);
+  await openProductAndReturn();
+  printTime('1,000 products: tap on one to next paint', await measureTaps(page, openProductAndReturn, 5));
+  const [dropped, all] = await countDroppedFrames(page);
+  printResult('1,000 products scrolled: dropped frames', `${dropped} of ${all}`);
   await page.locator('#main').evaluate(main => main.scrollTo(0, 0));
   await page.waitForTimeout(1000);
-  sayTime(`cart of ${LINES} lines: opened after`, await timed(page, () => openCart(page)));
+  printTime(`cart of ${LINES} lines: opened after`, await timed(page, () => measureCartOpening(page)));
   await page.waitForTimeout(3000);
-  await benchPlus(page, `cart of ${LINES} lines`);
+  await benchPlusButton(page, `cart of ${LINES} lines`);
   await page.close();
   await demo.close();
 }

@@ -11,7 +11,7 @@ import { startDemo } from '../demo/server.ts';
 import { bundle } from './bundle.mjs';
 import { benchCart } from './bench-cart.ts';
 import { findChromium } from './chromium.mjs';
-import { Timed, counts, medianTime, say, sayTime, slowPage, timed } from './slow-page.ts';
+import { Timed, readMetrics, medianTime, printResult, printTime, openSlowPage, timed } from './slow-page.ts';
 
 const GIVE_UP_AFTER = 60_000;
 /** Milliseconds after which the shop loads nothing more. */
@@ -35,37 +35,37 @@ const LINKS = [
 ];
 
 /** Opens a page, and returns the time until it shows a product. */
-async function firstProducts(page: Page, url: string, product = TILE): Promise<number> {
+async function timeToFirstProducts(page: Page, url: string, product = TILE): Promise<number> {
   await page.addInitScript(selector => {
-    const look = () => {
+    const logOnceFound = () => {
       if (document.querySelector(selector)) console.info('first products', performance.now());
-      else requestAnimationFrame(look);
+      else requestAnimationFrame(logOnceFound);
     };
-    look();
+    logOnceFound();
   }, product);
   // The page logs the time itself, because polling it from here would slow it down.
-  const isTold = (message: ConsoleMessage) => message.text().startsWith('first products');
-  const told = page.waitForEvent('console', { predicate: isTold, timeout: GIVE_UP_AFTER });
+  const isTimeMessage = (message: ConsoleMessage) => message.text().startsWith('first products');
+  const told = page.waitForEvent('console', { predicate: isTimeMessage, timeout: GIVE_UP_AFTER });
   await page.goto(url);
   return Number((await told).text().split(' ')[2]);
 }
 
 /** Prints the median time until a page shows its first products. */
-async function opening(browser: Browser, name: string, url: string, product?: string): Promise<void> {
+async function benchOpening(browser: Browser, name: string, url: string, product?: string): Promise<void> {
   const times: Timed[] = [];
   for (let at = 0; at < LOADS; at++) {
-    const page = await slowPage(browser, 4);
-    times.push(await timed(page, () => firstProducts(page, url, product)));
+    const page = await openSlowPage(browser, 4);
+    times.push(await timed(page, () => timeToFirstProducts(page, url, product)));
     await page.close();
   }
-  sayTime(`${name}: first products`, medianTime(times));
+  printTime(`${name}: first products`, medianTime(times));
 }
 
 /**
  * Prints the compressed size of the scripts and styles that a page needs, and how long the page works until it is idle.
  */
-async function cost(browser: Browser, name: string, url: string): Promise<void> {
-  const page = await slowPage(browser, 4);
+async function benchSizeAndWork(browser: Browser, name: string, url: string): Promise<void> {
+  const page = await openSlowPage(browser, 4);
   const files: Promise<number>[] = [];
   page.on('response', response => {
     if (!['script', 'stylesheet'].includes(response.request().resourceType())) return;
@@ -81,18 +81,18 @@ async function cost(browser: Browser, name: string, url: string): Promise<void> 
   let drawing = 0;
   let sizes: number[] = [];
   const work = await timed(page, async () => {
-    await firstProducts(page, url);
+    await timeToFirstProducts(page, url);
     // Files that are preloaded after this moment don't count, because no shopper waits for them.
     sizes = await Promise.all(files);
     await page.waitForTimeout(QUIET_AFTER);
     // Measures all tasks instead of `ScriptDuration`, which leaves out modules and what runs after a promise.
-    const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await counts(client);
+    const { TaskDuration, RecalcStyleDuration, LayoutDuration } = await readMetrics(client);
     drawing = Math.round(RecalcStyleDuration + LayoutDuration);
     return TaskDuration;
   });
-  say(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
-  sayTime(`${name}: work until quiet`, work);
-  say(`${name}: of which style and layout`, `${drawing} ms`);
+  printResult(`${name}: scripts and styles`, `${Math.round(sizes.reduce((sum, size) => sum + size, 0) / 1000)} KB`);
+  printTime(`${name}: work until quiet`, work);
+  printResult(`${name}: of which style and layout`, `${drawing} ms`);
   await page.close();
 }
 
@@ -100,18 +100,18 @@ async function cost(browser: Browser, name: string, url: string): Promise<void> 
  * Prints how much memory 100 changes of the screen leave behind. The browser runs without its compiler here, because
  * the machine code of functions that run often would be most of that memory.
  */
-async function memory(url: string): Promise<void> {
+async function benchMemory(url: string): Promise<void> {
   const browser = await chromium.launch({ executablePath: findChromium(), args: ['--js-flags=--jitless'] });
-  const page = await slowPage(browser, 1);
+  const page = await openSlowPage(browser, 1);
   const client = await page.context().newCDPSession(page);
   await client.send('Performance.enable');
-  const measure = async () => {
+  const measureAtRest = async () => {
     // Waits, because a screen that is still loading, and timers that hold earlier screens, aren't leaks.
     await page.waitForTimeout(AT_REST_AFTER);
     for (let at = 0; at < 3; at++) await client.send('HeapProfiler.collectGarbage');
-    return counts(client);
+    return readMetrics(client);
   };
-  const visit = async (href: string) => {
+  const openByLink = async (href: string) => {
     await page.evaluate(address => {
       const link = Object.assign(document.createElement('a'), { href: address });
       document.getElementById('main')!.append(link);
@@ -121,23 +121,23 @@ async function memory(url: string): Promise<void> {
     await page.waitForURL(url + href);
     await page.locator('qv-product-tile').first().waitFor();
   };
-  await firstProducts(page, url);
-  const tour = async (times: number) => {
-    for (let at = 0; at < times; at++) for (const href of [LIST, '/']) await visit(href);
+  await timeToFirstProducts(page, url);
+  const visitListAndHome = async (times: number) => {
+    for (let at = 0; at < times; at++) for (const href of [LIST, '/']) await openByLink(href);
   };
   // The first visits load code that all later visits use, and fill the cache of lists for "back".
-  await tour(10);
-  const before = await measure();
-  await tour(50);
-  const after = await measure();
+  await visitListAndHome(10);
+  const before = await measureAtRest();
+  await visitListAndHome(50);
+  const after = await measureAtRest();
   const size = Math.round((after['JSHeapUsedSize'] - before['JSHeapUsedSize']) / 1000);
-  say('100 changes of screen leave', `${size} KB, ${after['Nodes'] - before['Nodes']} nodes`);
+  printResult('100 changes of screen leave', `${size} KB, ${after['Nodes'] - before['Nodes']} nodes`);
   await browser.close();
 }
 
 /** Measures how long it takes to calculate the prices and totals of a cart, without displaying them. */
-async function reprice(browser: Browser, count: number): Promise<void> {
-  const page = await slowPage(browser, 4);
+async function benchPricing(browser: Browser, count: number): Promise<void> {
+  const page = await openSlowPage(browser, 4);
   const contents = `
     import { priceLine } from './src/app/cart/price';
     import { calculateTotals } from './src/app/cart/totals';
@@ -159,10 +159,10 @@ async function reprice(browser: Browser, count: number): Promise<void> {
     write: false,
   });
   await page.addScriptTag({ content: outputFiles[0].text });
-  const run = () => page.evaluate(() => (globalThis as unknown as { reprice(): number }).reprice());
+  const timePricing = () => page.evaluate(() => (globalThis as unknown as { reprice(): number }).reprice());
   const runs: Timed[] = [];
-  for (let at = 0; at < 15; at++) runs.push(await timed(page, run));
-  sayTime(`${count} lines priced again`, medianTime(runs));
+  for (let at = 0; at < 15; at++) runs.push(await timed(page, timePricing));
+  printTime(`${count} lines priced again`, medianTime(runs));
 }
 
 bundle();
@@ -172,12 +172,12 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 await fetch(demo.url, { headers: { accept: 'text/html' } });
 
 for (const [name, address] of Object.entries({ home: '', 'a category': LIST })) {
-  await opening(browser, name, demo.url + address);
-  await cost(browser, name, demo.url + address);
+  await benchOpening(browser, name, demo.url + address);
+  await benchSizeAndWork(browser, name, demo.url + address);
 }
-for (const [name, address, product] of LINKS) await opening(browser, name, demo.url + address, product);
-await memory(demo.url);
-await reprice(browser, 1000);
+for (const [name, address, product] of LINKS) await benchOpening(browser, name, demo.url + address, product);
+await benchMemory(demo.url);
+await benchPricing(browser, 1000);
 
 await benchCart(browser);
 

@@ -33,7 +33,7 @@ function compatOf(declaration: ts.Declaration, name: string): CompatStatement | 
   return (type?.[`${name}_static`] ?? type?.[name])?.__compat;
 }
 
-function lacks({ support }: CompatStatement): string[] {
+function browsersWithout({ support }: CompatStatement): string[] {
   return oldest
     .filter(({ name, version }) => {
       const known = [support[name] ?? []].flat().map(({ version_added: since }) => since && since.replace('≤', ''));
@@ -42,33 +42,33 @@ function lacks({ support }: CompatStatement): string[] {
     .map(({ name, version }) => `${name} ${version}`);
 }
 
-function report(file: string, name: string, statement: CompatStatement | undefined): void {
-  const browsers = statement ? lacks(statement) : [];
+function reportIfUnsupported(file: string, name: string, statement: CompatStatement | undefined): void {
+  const browsers = statement ? browsersWithout(statement) : [];
   if (!browsers.length) return;
   console.error(`${file}: ${name} isn't supported by ${browsers.join(', ')}`);
   process.exitCode = 1;
 }
 
 /** Returns the name of the function or class that a node calls, or undefined if the call is optional. */
-function calledBy(node: ts.Node): ts.Node | undefined {
+function nameOfCallee(node: ts.Node): ts.Node | undefined {
   if (!ts.isNewExpression(node) && !(ts.isCallExpression(node) && !node.questionDotToken)) return undefined;
   return ts.isPropertyAccessExpression(node.expression) ? node.expression.name : node.expression;
 }
 
-function visit(node: ts.Node): void {
-  const called = calledBy(node);
+function checkCalls(node: ts.Node): void {
+  const called = nameOfCallee(node);
   const declaration = called && checker.getSymbolAtLocation(called)?.declarations?.[0];
   if (declaration && program.isSourceFileDefaultLibrary(declaration.getSourceFile())) {
     const name = called.getText();
-    report(node.getSourceFile().fileName, name, compatOf(declaration, name));
+    reportIfUnsupported(node.getSourceFile().fileName, name, compatOf(declaration, name));
   }
-  ts.forEachChild(node, visit);
+  ts.forEachChild(node, checkCalls);
 }
 
 program
   .getSourceFiles()
   .filter(({ fileName }) => /(^|\/)src\//.test(fileName) && !fileName.includes('node_modules'))
-  .forEach(visit);
+  .forEach(checkCalls);
 
 /** Angular replaces this selector when it compiles the styles. */
 const TRANSLATED = ':host-context';
@@ -84,5 +84,6 @@ for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
   // follows it.
   const selectors = new Set(styles.flatMap(style => style.match(/::?[a-z][a-z-]*/g) ?? []));
   selectors.delete(TRANSLATED);
-  for (const selector of selectors) report(file, selector, compat.css.selectors[selector.replace(/^:+/, '')]?.__compat);
+  for (const selector of selectors)
+    reportIfUnsupported(file, selector, compat.css.selectors[selector.replace(/^:+/, '')]?.__compat);
 }

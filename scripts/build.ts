@@ -4,7 +4,7 @@ import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { bundle, firstLoad } from './bundle.mjs';
-import { readRetailer } from './retailer-file.ts';
+import { readRetailerOrExit } from './retailer-file.ts';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 /**
@@ -14,7 +14,7 @@ import { buildInformation, fillStartPage } from './start-page.mjs';
 const FIRST_LOAD_KB = 250;
 
 const file = process.argv[2] ?? 'retailers/demo.json';
-const retailer = readRetailer(file);
+const retailer = readRetailerOrExit(file);
 const name = basename(file, '.json');
 if (name === 'shop') {
   console.error('Give the file another name: dist/shop is the common part of all builds.');

@@ -66,13 +66,13 @@ test('the households script expects a product brought to a pickup point, but not
   let now = 0;
   const wants = new Wants(() => (now += MINUTE));
   const device = { isOffline: false };
-  const putIn = (name: string) => wants.change(name, { by: 1, device, mayFail: false });
-  const least = (name: string) => wants.amount(name, Infinity).least;
+  const putIn = (name: string) => wants.recordChange(name, { by: 1, device, mayFail: false });
+  const least = (name: string) => wants.expectedAmount(name, Infinity).least;
   putIn('milk');
   const arrivedAt = now;
-  wants.refuse(device, arrivedAt);
+  wants.recordPossibleRefusal(device, arrivedAt);
   putIn('salad');
-  wants.refuse(device, arrivedAt);
+  wants.recordPossibleRefusal(device, arrivedAt);
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
 
@@ -80,14 +80,14 @@ test('an hour late, the households script still expects a new product, but not m
   let now = 0;
   const wants = new Wants(() => now);
   const device = { isOffline: false };
-  const putIn = (name: string) => wants.change(name, { by: 1, device, mayFail: false });
+  const putIn = (name: string) => wants.recordChange(name, { by: 1, device, mayFail: false });
   putIn('milk');
   const orderedAt = (now += MINUTE);
   device.isOffline = true;
   putIn('milk');
   putIn('salad');
   now += HOUR;
-  wants.tell(device);
-  deepEqual(wants.amount('milk', orderedAt), { least: 1, most: 2 });
-  deepEqual(wants.amount('salad', Infinity), { least: 1, most: 1 });
+  wants.recordSending(device);
+  deepEqual(wants.expectedAmount('milk', orderedAt), { least: 1, most: 2 });
+  deepEqual(wants.expectedAmount('salad', Infinity), { least: 1, most: 1 });
 });

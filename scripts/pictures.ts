@@ -47,7 +47,7 @@ const svg = (size: number, view: string, content: string, style = '') =>
 /**
  * Returns a poster of pale emoji on a light background, so that a title on it is readable on the left and on the right.
  */
-function poster(names: string[]): string {
+function drawPoster(names: string[]): string {
   const things = Array.from({ length: 33 }, (_, i) => {
     const place = `left:${(i % 11) * 76 - 28}px;top:${Math.floor(i / 11) * 84 - 12 + (i % 2) * 36}px;rotate:${((i * 47) % 50) - 25}deg`;
     // Puts each emoji into an image of its own, because the ids of their gradients would clash in a common one.
@@ -64,7 +64,7 @@ for (const [key, path] of Object.entries(IMAGES_PATHS)) {
   const fill = COLOURS[colour as keyof typeof COLOURS];
   const size = key === 'MISSING_ICON' || !fill ? 240 : 96;
   const drawing = more.length
-    ? poster([name, colour, ...more])
+    ? drawPoster([name, colour, ...more])
     : fill
       ? svg(size, key === 'MISSING_ICON' ? '-8 -8 40 40' : '0 0 24 24', material(name), `fill="${fill}"`)
       : svg(size, '0 0 32 32', emoji[name].body);

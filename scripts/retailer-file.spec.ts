@@ -2,7 +2,7 @@ import { deepEqual, match } from 'node:assert/strict';
 import test from 'node:test';
 import demo from '../retailers/demo.json' with { type: 'json' };
 import heron from '../retailers/heron.json' with { type: 'json' };
-import { faults } from './retailer-file.ts';
+import { findFaults } from './retailer-file.ts';
 
 const withData = (mobileData: object) => ({ ...demo, mobileData: { ...demo.mobileData, ...mobileData } });
 
@@ -30,12 +30,12 @@ const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
 ];
 
 test('accepts the sample retailers’ files, and a back end with http:// on this computer', () => {
-  for (const data of [demo, heron, withData({ apiUrl: 'http://localhost:4200/' })]) deepEqual(faults(data), []);
+  for (const data of [demo, heron, withData({ apiUrl: 'http://localhost:4200/' })]) deepEqual(findFaults(data), []);
 });
 
 for (const [mistake, data, line] of MISTAKES) {
   test(`reports ${mistake} in a retailer’s file with one message, which names the field`, () => {
-    const [first, ...others] = faults(data);
+    const [first, ...others] = findFaults(data);
     match(first, line);
     deepEqual(others, []);
   });

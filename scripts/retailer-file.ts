@@ -8,11 +8,11 @@ const isText = (value: unknown) => typeof value === 'string' && !!value;
 const isObject = (value: unknown): value is Json => !!value && typeof value === 'object' && !Array.isArray(value);
 
 /** Whether a value is a URL with https://. Servers on this computer may also have http://. */
-const isAddress = (value: unknown) =>
+const isSecureUrl = (value: unknown) =>
   typeof value === 'string' && /^(https:\/\/[^/\s]|http:\/\/(localhost|127\.0\.0\.1)\b)/.test(value);
-const isHost = (value: unknown) => isAddress(value) && !/\/$/.test(value as string);
+const isUrlWithoutSlash = (value: unknown) => isSecureUrl(value) && !/\/$/.test(value as string);
 /** Whether a value is the URL of a script. A path on the shop's own server is allowed, too. */
-const isPlace = (value: unknown) => isAddress(value) || /^\/[^/]/.test(String(value));
+const isScriptUrl = (value: unknown) => isSecureUrl(value) || /^\/[^/]/.test(String(value));
 
 const languages = Object.entries(LANGUAGES).map(([culture, id]) => `${id} for "${culture}"`);
 
@@ -22,10 +22,10 @@ const languages = Object.entries(LANGUAGES).map(([culture, id]) => `${id} for "$
  */
 const FIELDS: Record<string, Rule> = {
   title: [isText, 'the name of the shop'],
-  'contentHost?': [isHost, 'a URL with https:// and without a slash at its end'],
-  'imageStorage?': [isHost, 'a URL with https:// and without a slash at its end'],
-  'maps?.script': [isPlace, 'the URL of the maps service’s script, with https://'],
-  'captcha?.script': [isPlace, 'the URL of the captcha provider’s script, with https://'],
+  'contentHost?': [isUrlWithoutSlash, 'a URL with https:// and without a slash at its end'],
+  'imageStorage?': [isUrlWithoutSlash, 'a URL with https:// and without a slash at its end'],
+  'maps?.script': [isScriptUrl, 'the URL of the maps service’s script, with https://'],
+  'captcha?.script': [isScriptUrl, 'the URL of the captcha provider’s script, with https://'],
   mobileData: [isObject, 'an object, as in retailers/demo.json'],
   'mobileData.retailerId': [Number.isInteger, 'the number by which the back end knows the retailer'],
   'mobileData.retailerCulture': [
@@ -37,7 +37,7 @@ const FIELDS: Record<string, Rule> = {
     `the number of the language in "retailerCulture": ${languages.join(', ')}`,
   ],
   'mobileData.timeZoneOffset': [Number.isInteger, 'the minutes from the shop’s time to UTC: 300 for New York'],
-  'mobileData.apiUrl?': [isAddress, 'the URL of the back end, with https://'],
+  'mobileData.apiUrl?': [isSecureUrl, 'the URL of the back end, with https://'],
   'mobileData.siteMainColor?': [
     color => /^[\da-f]{6}$/i.test(color as string),
     'six hexadecimal digits, such as "0A7A4B"',
@@ -49,7 +49,7 @@ const FIELDS: Record<string, Rule> = {
 };
 
 /** Returns a message for each wrong field in a retailer's data. */
-export function faults(data: unknown): string[] {
+export function findFaults(data: unknown): string[] {
   if (!isObject(data)) return ['It must contain an object, as retailers/demo.json does.'];
   return Object.entries(FIELDS).flatMap(([field, [isRight, meaning]]) => {
     const names = field.split('.');
@@ -66,12 +66,12 @@ export function faults(data: unknown): string[] {
 }
 
 /** Returns the data in a retailer's file. If the file has mistakes, prints them and ends the process. */
-export function readRetailer(file: string) {
-  const end = (...problems: string[]): never => {
+export function readRetailerOrExit(file: string) {
+  const exitWith = (...problems: string[]): never => {
     console.error([`${file}:`, ...problems].join('\n  '));
     process.exit(1);
   };
-  if (!existsSync(file)) return end('There is no such file.');
+  if (!existsSync(file)) return exitWith('There is no such file.');
   const text = readFileSync(file, 'utf8');
   let data;
   try {
@@ -79,8 +79,8 @@ export function readRetailer(file: string) {
   } catch (error) {
     const { message } = error as Error;
     const position = Number(/position (\d+)/.exec(message)?.[1] ?? text.length);
-    return end(`Line ${text.slice(0, position).split('\n').length} isn’t valid JSON. ${message}.`);
+    return exitWith(`Line ${text.slice(0, position).split('\n').length} isn’t valid JSON. ${message}.`);
   }
-  const found = faults(data);
-  return found.length ? end(...found) : data;
+  const found = findFaults(data);
+  return found.length ? exitWith(...found) : data;
 }

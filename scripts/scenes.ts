@@ -42,9 +42,9 @@ const style = `<style>body { margin: 0 } svg { display: block } text { font-fami
 const browser = await chromium.launch({ executablePath: findChromium() });
 const page = await browser.newPage();
 for (const [name, [ground, things, title]] of Object.entries(SCENES)) {
-  await keepScene(name, drawScene(ground, things, title));
-  if (POSTERS.includes(name)) await keepScene(`${name}.wide`, drawScene(ground, things, title, 1000), 2000);
-  if (GROUNDS.includes(name)) await keepScene(`${name}.pattern`, drawPattern(ground, things));
+  await saveScene(name, drawScene(ground, things, title));
+  if (POSTERS.includes(name)) await saveScene(`${name}.wide`, drawScene(ground, things, title, 1000), 2000);
+  if (GROUNDS.includes(name)) await saveScene(`${name}.pattern`, drawPattern(ground, things));
 }
 
 /** The largest height of a photograph, in pixels. That is enough for the whole width of a phone. */
@@ -54,7 +54,7 @@ mkdirSync(FOLDER, { recursive: true });
 const kept = new Set<string>();
 const client = await page.context().newCDPSession(page);
 await client.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
-for (const drawing of drawings()) {
+for (const drawing of createDrawings()) {
   const file = photographOf(drawing);
   kept.add(basename(fileURLToPath(file)));
   if (existsSync(file)) continue;
@@ -70,7 +70,7 @@ for (const drawing of drawings()) {
 for (const name of readdirSync(FOLDER)) if (!kept.has(name)) rmSync(new URL(name, FOLDER));
 await browser.close();
 
-async function keepScene(name: string, drawing: string, width = 800): Promise<void> {
+async function saveScene(name: string, drawing: string, width = 800): Promise<void> {
   await page.setViewportSize({ width, height: 400 });
   await page.setContent(style + drawing);
   await page.evaluate(() => document.fonts.ready);
@@ -81,7 +81,7 @@ async function keepScene(name: string, drawing: string, width = 800): Promise<vo
  * Returns the drawings of the sample retailer's products, specials, coupons, recipes and icons, and both retailers'
  * logos.
  */
-function drawings(): string[] {
+function createDrawings(): string[] {
   const state = createState({});
   const icons = JSON.stringify([homeComponents, tags, state]).matchAll(/\/icons\/([^"]+)\.svg/g);
   return [

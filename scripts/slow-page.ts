@@ -1,7 +1,7 @@
 import type { Browser, CDPSession, Page } from '@playwright/test';
 
 /** Opens a page of a phone's size. The processor is slowed by the factor `rate`. */
-export async function slowPage(browser: Browser, rate: number): Promise<Page> {
+export async function openSlowPage(browser: Browser, rate: number): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   const client = await page.context().newCDPSession(page);
   await client.send('Emulation.setCPUThrottlingRate', { rate });
@@ -10,7 +10,7 @@ export async function slowPage(browser: Browser, rate: number): Promise<Page> {
   return page;
 }
 
-export const say = (what: string, value: string): void => console.log(`${what.padEnd(42)}${value}`);
+export const printResult = (what: string, value: string): void => console.log(`${what.padEnd(42)}${value}`);
 
 /** A time in milliseconds, and its ratio to the time of a fixed piece of work in the same page. */
 export interface Timed {
@@ -18,21 +18,21 @@ export interface Timed {
   multiple: number;
 }
 
-export const sayTime = (what: string, { ms, multiple }: Timed): void =>
-  say(what, `${ms.toFixed(ms < 10 ? 1 : 0).padStart(5)} ms ${multiple.toFixed(2).padStart(7)} x`);
+export const printTime = (what: string, { ms, multiple }: Timed): void =>
+  printResult(what, `${ms.toFixed(ms < 10 ? 1 : 0).padStart(5)} ms ${multiple.toFixed(2).padStart(7)} x`);
 
 /**
  * Runs `measure`, and compares its time with that of the fixed work. That is done before and after it, because the
  * speed of the machine may change.
  */
 export async function timed(page: Page, measure: () => Promise<number>): Promise<Timed> {
-  const before = await fixedWork(page);
+  const before = await measureFixedWork(page);
   const ms = await measure();
-  return { ms, multiple: (2 * ms) / (before + (await fixedWork(page))) };
+  return { ms, multiple: (2 * ms) / (before + (await measureFixedWork(page))) };
 }
 
 /** Returns how long the page takes for a piece of work that never changes: some 15 ms on a fast machine. */
-const fixedWork = (page: Page): Promise<number> =>
+const measureFixedWork = (page: Page): Promise<number> =>
   page.evaluate(() => {
     const start = performance.now();
     for (let round = 0; round < 10; round++) {
@@ -51,7 +51,7 @@ export function medianTime(times: Timed[]): Timed {
  * Returns the browser's metrics of a page. Durations are in milliseconds, and count only the time in which the main
  * thread was running, not the time of other programs.
  */
-export async function counts(client: CDPSession): Promise<Record<string, number>> {
+export async function readMetrics(client: CDPSession): Promise<Record<string, number>> {
   const { metrics } = await client.send('Performance.getMetrics');
   return Object.fromEntries(metrics.map(({ name, value }) => [name, /Duration/.test(name) ? value * 1000 : value]));
 }

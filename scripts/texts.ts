@@ -15,7 +15,7 @@ import { readFileSync, readdirSync } from 'node:fs';
 import ts from 'typescript';
 
 const found = new Map<string, Set<string>>();
-const note = (text: string, file: string) => {
+const addText = (text: string, file: string) => {
   if (text.trim()) found.set(text, (found.get(text) ?? new Set()).add(file.replace('src/app/', '')));
 };
 
@@ -25,106 +25,111 @@ class Translated extends CombinedRecursiveAstVisitor {
   }
 
   override visitPipe(pipe: BindingPipe): void {
-    if (pipe.name === 'translate') this.texts(pipe.exp);
-    if (pipe.name === 'retailerText') pipe.args.forEach(each => this.texts(each));
+    if (pipe.name === 'translate') this.collectTexts(pipe.exp);
+    if (pipe.name === 'retailerText') pipe.args.forEach(each => this.collectTexts(each));
     super.visitPipe(pipe, undefined);
   }
 
   override visitElement(element: TmplAstElement): void {
-    const textOf = (name: string) => element.attributes.find(each => each.name === name)?.value;
+    const attributeText = (name: string) => element.attributes.find(each => each.name === name)?.value;
     // The label of an icon button, which is translated, too.
-    if (textOf('icon')) note(textOf('label') ?? '', this.file);
+    if (attributeText('icon')) addText(attributeText('label') ?? '', this.file);
     super.visitElement(element);
   }
 
   /** Collects the texts that an expression may return. */
-  private texts(expression: AST): void {
-    if (expression instanceof ParenthesizedExpression) this.texts(expression.expression);
+  private collectTexts(expression: AST): void {
+    if (expression instanceof ParenthesizedExpression) this.collectTexts(expression.expression);
     if (expression instanceof LiteralPrimitive && typeof expression.value === 'string')
-      note(expression.value, this.file);
-    if (expression instanceof Conditional) [expression.trueExp, expression.falseExp].forEach(each => this.texts(each));
+      addText(expression.value, this.file);
+    if (expression instanceof Conditional)
+      [expression.trueExp, expression.falseExp].forEach(each => this.collectTexts(each));
     if (expression instanceof Binary && ['||', '??'].includes(expression.operation)) {
-      [expression.left, expression.right].forEach(each => this.texts(each));
+      [expression.left, expression.right].forEach(each => this.collectTexts(each));
     }
   }
 }
 
-const template = (text: string, file: string) =>
+const collectFromTemplate = (text: string, file: string) =>
   parseTemplate(text, file).nodes.forEach(node => new Translated(file).visit(node));
 
 /** Functions that translate their arguments, and fields whose texts are translated. */
 const CALLS = /^(translate|getTextByLangAndReplaceParams|alert|confirm|setLiveAlert)$/;
 const FIELDS = /^(title|content|buttonText|ok|cancel|label|placeholder|message)$/;
 
-function code(node: ts.Node, file: string, isText = false): void {
-  if (ts.isStringLiteralLike(node) && isText) return note(node.text, file);
+function collectFromCode(node: ts.Node, file: string, isText = false): void {
+  if (ts.isStringLiteralLike(node) && isText) return addText(node.text, file);
   // A record with the text in each language isn't translated again.
   if (ts.isVariableDeclaration(node) && node.type?.getText().startsWith('Record<Culture,')) return;
   if (ts.isPropertyAssignment(node)) {
     const name = node.name.getText();
-    if (name === 'template' && ts.isStringLiteralLike(node.initializer)) return template(node.initializer.text, file);
-    return code(node.initializer, file, FIELDS.test(name));
+    if (name === 'template' && ts.isStringLiteralLike(node.initializer))
+      return collectFromTemplate(node.initializer.text, file);
+    return collectFromCode(node.initializer, file, FIELDS.test(name));
   }
   if (ts.isConditionalExpression(node)) {
-    code(node.condition, file);
-    return [node.whenTrue, node.whenFalse].forEach(each => code(each, file, isText));
+    collectFromCode(node.condition, file);
+    return [node.whenTrue, node.whenFalse].forEach(each => collectFromCode(each, file, isText));
   }
   if (ts.isCallExpression(node)) {
     const name = node.expression.getText().split('.').at(-1)!;
-    code(node.expression, file);
-    return node.arguments.forEach(each => code(each, file, CALLS.test(name)));
+    collectFromCode(node.expression, file);
+    return node.arguments.forEach(each => collectFromCode(each, file, CALLS.test(name)));
   }
   const isTitle =
     ts.isBinaryExpression(node) &&
     node.operatorToken.kind === ts.SyntaxKind.EqualsToken &&
     /\.title$/.test(node.left.getText());
   const passesOn = ts.isBinaryExpression(node) && /^(\|\||\?\?)$/.test(node.operatorToken.getText());
-  ts.forEachChild(node, each => code(each, file, isTitle || (isText && passesOn)));
+  ts.forEachChild(node, each => collectFromCode(each, file, isTitle || (isText && passesOn)));
 }
 
 for (const name of readdirSync('src/app', { recursive: true, encoding: 'utf8' })) {
   const file = `src/app/${name}`;
   if (!/\.(ts|html)$/.test(file)) continue;
   const text = readFileSync(file, 'utf8');
-  if (file.endsWith('.html')) template(text, file);
-  else if (!file.endsWith('.spec.ts')) code(ts.createSourceFile(file, text, ts.ScriptTarget.Latest, true), file);
+  if (file.endsWith('.html')) collectFromTemplate(text, file);
+  else if (!file.endsWith('.spec.ts'))
+    collectFromCode(ts.createSourceFile(file, text, ts.ScriptTarget.Latest, true), file);
 }
 
 /** An error message that the shop never shows. */
 const UNSAID = 'Branch not found';
 
 /** Collects the error messages of the demo back end. Leaves out messages of a single word, because they are codes. */
-function refusals(node: ts.Node, file: string): void {
+function collectErrorMessages(node: ts.Node, file: string): void {
   if (ts.isPropertyAssignment(node) && /^(error|msg|message)$/.test(node.name.getText())) {
     const texts = ts.isConditionalExpression(node.initializer)
       ? [node.initializer.whenTrue, node.initializer.whenFalse]
       : [node.initializer];
     texts
       .filter(ts.isStringLiteralLike)
-      .forEach(({ text }) => text.includes(' ') && text !== UNSAID && note(text, file));
+      .forEach(({ text }) => text.includes(' ') && text !== UNSAID && addText(text, file));
   }
-  ts.forEachChild(node, each => refusals(each, file));
+  ts.forEachChild(node, each => collectErrorMessages(each, file));
 }
 
 for (const name of readdirSync('demo')) {
   const file = `demo/${name}`;
   if (!/(?<!\.spec)\.ts$/.test(file)) continue;
-  refusals(ts.createSourceFile(file, readFileSync(file, 'utf8'), ts.ScriptTarget.Latest, true), file);
+  collectErrorMessages(ts.createSourceFile(file, readFileSync(file, 'utf8'), ts.ScriptTarget.Latest, true), file);
 }
 
-const table = (culture: string): Record<string, string> =>
+const readTranslations = (culture: string): Record<string, string> =>
   JSON.parse(readFileSync(`src/app/translations/${culture}.json`, 'utf8')).translations;
-const tables = Object.fromEntries(['en', 'he', 'es', 'ru', 'fr', 'ar'].map(culture => [culture, table(culture)]));
-const later = table('later-en');
-Object.assign(tables['en'], later, table('refusals-en'));
+const tables = Object.fromEntries(
+  ['en', 'he', 'es', 'ru', 'fr', 'ar'].map(culture => [culture, readTranslations(culture)]),
+);
+const later = readTranslations('later-en');
+Object.assign(tables['en'], later, readTranslations('refusals-en'));
 
 /** Returns the placeholders and HTML tags in a text, except for "{cart}", which is filled in only in English. */
-const slots = (text: string) =>
+const placeholdersIn = (text: string) =>
   (text.match(/\{\{.*?\}\}|\{[^{}]*\}|<[^<>]+>|XXX-XXXXXX/g) ?? []).filter(slot => !/^\{cart\}$/i.test(slot));
 
 for (const [text, files] of [...found].sort()) {
   const key = text.toLowerCase();
-  const report = (fault: string, cultures: string[]) => {
+  const reportIfAny = (fault: string, cultures: string[]) => {
     if (!cultures.length) return;
     console.log(`${JSON.stringify(text)}  ${fault} ${cultures.join(' ')}  ${[...files].join(' ')}`);
     process.exitCode = 1;
@@ -132,17 +137,19 @@ for (const [text, files] of [...found].sort()) {
   // An English text is its own key, so it needs no translation. Only identifiers need an English text.
   const isPhrase = !/^[a-z\d]+([_-][a-z\d]*)+$/.test(text);
   const cultures = Object.keys(tables);
-  report(
+  reportIfAny(
     'is missing in',
     cultures.filter(culture => !(key in tables[culture]) && !(culture === 'en' && isPhrase)),
   );
   // The bars and the home screen appear before later-en.json is loaded, so their texts would change at that moment.
   const early = [...files].filter(file => /^(bars|catalog\/home)\//.test(file));
-  report('is in later-en.json, but is needed before that is loaded, by', key in later ? early : []);
+  reportIfAny('is in later-en.json, but is needed before that is loaded, by', key in later ? early : []);
   // The English text may contain placeholders that aren't in its key.
   const filled = text + (tables['en'][key] ?? '');
-  report(
+  reportIfAny(
     'has placeholders that the app doesn’t fill in, in',
-    cultures.filter(culture => isPhrase && slots(tables[culture][key] ?? '').some(slot => !filled.includes(slot))),
+    cultures.filter(
+      culture => isPhrase && placeholdersIn(tables[culture][key] ?? '').some(slot => !filled.includes(slot)),
+    ),
   );
 }

@@ -6,18 +6,18 @@ import { visibleBranches } from './app/areas/area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from './app/areas/enums';
 import { chooseStartArea } from './app/areas/start-area';
 import { purchasesBoost } from './app/account/purchases-boost';
-import { CategoryTree, TREE, pathTo } from './app/catalog/categories/category';
+import { CategoryTree, TREE, findCategoryWithAncestors } from './app/catalog/categories/category';
 import {
-  categoryOrder,
-  categoryParams,
-  categoryUrl,
+  categorySortParams,
+  categoryProductsParams,
+  categoryProductsUrl,
 } from './app/catalog/categories/category-products/category-request';
 import { ComponentProducts } from './app/catalog/home/component-products';
 import { HomePageComponent, ITEMS, componentsRequest, isSingleItemComponent } from './app/catalog/home/home-component';
 import { PAGE_SIZE, productRequest, searchFilters, searchRequest } from './app/catalog/lists/search-params';
 import { offerRequest, offersRequest } from './app/catalog/specials/offers-request';
-import { inForm } from './app/frame/api/answer-form';
-import { buildHeaders, join, withQuery } from './app/frame/api/address';
+import { normalizeFields } from './app/frame/api/answer-form';
+import { versionHeaders, joinUrl, withQuery } from './app/frame/api/address';
 import type { HttpOptions } from './app/frame/api/http';
 import { CONFIGURATION } from './app/frame/config/configuration';
 import { parseSwitches } from './app/frame/config/parse-settings';
@@ -37,10 +37,10 @@ const early: Record<string, Promise<EarlyAnswer | undefined>> = (qv.early = {});
 let branchId: number | undefined;
 let configuration: Promise<RetailerSettings>;
 
-async function get(url: string): Promise<EarlyAnswer> {
+async function fetchAnswer(url: string): Promise<EarlyAnswer> {
   const headers = {
     Accept: 'application/json, */*',
-    ...buildHeaders(),
+    ...versionHeaders(),
     ...(authorization && { Authorization: authorization }),
   };
   const answer = await fetch(url, { headers });
@@ -48,18 +48,18 @@ async function get(url: string): Promise<EarlyAnswer> {
   return { status, statusText, headers: answer.headers, text: await answer.text() };
 }
 
-async function request<T>({ url, params }: HttpOptions): Promise<T> {
+async function requestEarly<T>({ url, params }: HttpOptions): Promise<T> {
   const path = url.replace(':rid', String(retailerId)).replace(':bid', String(branchId));
-  const address = withQuery(join(apiUrl!, path), { ...params, appId: MOBILE_SERVICE_ID });
-  const answer = (early[address + (authorization ?? '')] = get(address).catch(() => undefined));
-  return inForm(JSON.parse((await answer)!.text), url);
+  const address = withQuery(joinUrl(apiUrl!, path), { ...params, appId: MOBILE_SERVICE_ID });
+  const answer = (early[address + (authorization ?? '')] = fetchAnswer(address).catch(() => undefined));
+  return normalizeFields(JSON.parse((await answer)!.text), url);
 }
 
 /**
  * Returns what requests for products need, and sets `branchId`. Throws if the app might choose another branch or send
  * other requests.
  */
-async function shop() {
+async function prepareListRequest() {
   const retailer = await configuration;
   // If the app is already running, it has taken the responses from `early`, and sends all further requests itself.
   const isLate = !Object.keys(early).length;
@@ -89,52 +89,53 @@ async function shop() {
   return { settings, languageId, boost: purchasesBoost(retailer, login.uid) };
 }
 
-async function askForHome(): Promise<void> {
-  const { components } = await request<{ components: HomePageComponent[] }>(componentsRequest());
-  const { settings } = await shop();
+async function requestHome(): Promise<void> {
+  const { components } = await requestEarly<{ components: HomePageComponent[] }>(componentsRequest());
+  const { settings } = await prepareListRequest();
   const strips = components
     .filter(isSingleItemComponent)
     .map(component =>
       component.typeId === QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL
-        ? request(offersRequest({ from: 0, size: ITEMS }, qv.mobileData))
-        : new ComponentProducts({ request }, component).get(0, ITEMS, searchFilters(settings)),
+        ? requestEarly(offersRequest({ from: 0, size: ITEMS }, qv.mobileData))
+        : new ComponentProducts({ request: requestEarly }, component).get(0, ITEMS, searchFilters(settings)),
     );
   await Promise.all(strips);
 }
 
-async function askForCategory(id: string): Promise<void> {
-  const { categories } = await request<CategoryTree>(TREE);
-  const path = pathTo(Number(id), categories);
+async function requestCategory(id: string): Promise<void> {
+  const { categories } = await requestEarly<CategoryTree>(TREE);
+  const path = findCategoryWithAncestors(Number(id), categories);
   if (!path) return;
-  const { boost, ...wanted } = await shop();
-  const params = { ...categoryParams(path, wanted), ...categoryOrder(path, [boost]) };
-  await request({ url: categoryUrl(path), params });
+  const { boost, ...wanted } = await prepareListRequest();
+  const params = { ...categoryProductsParams(path, wanted), ...categorySortParams(path, [boost]) };
+  await requestEarly({ url: categoryProductsUrl(path), params });
 }
 
-async function askForSearch(query: string): Promise<void> {
-  const { boost, ...wanted } = await shop();
+async function requestSearch(query: string): Promise<void> {
+  const { boost, ...wanted } = await prepareListRequest();
   const { url, params } = searchRequest(decodeURIComponent(query), wanted);
-  await request({ url, params: { ...params, from: 0, size: PAGE_SIZE, ...(boost && { sortBoosts: [boost] }) } });
+  await requestEarly({ url, params: { ...params, from: 0, size: PAGE_SIZE, ...(boost && { sortBoosts: [boost] }) } });
 }
 
-const askFor = (http: HttpOptions) => shop().then(() => request(http));
-const askForOffer = (id: string) => askFor(offerRequest(id, { from: 0, size: PAGE_SIZE }));
-const askForProduct = (name: string) => (id: string) => Promise.all([askFor(productRequest(name, id)), askForHome()]);
+const requestInBranch = (http: HttpOptions) => prepareListRequest().then(() => requestEarly(http));
+const requestOffer = (id: string) => requestInBranch(offerRequest(id, { from: 0, size: PAGE_SIZE }));
+const requestProduct = (name: string) => (id: string) =>
+  Promise.all([requestInBranch(productRequest(name, id)), requestHome()]);
 
 /**
  * The URLs by which shoppers open the shop: how they begin, the files with the code of their screens, and the first
  * requests of these screens.
  */
 const SCREENS: [start: RegExp, code: string[], ask?: (id: string) => Promise<unknown>][] = [
-  [/^\/\?catalogProduct=(\d+)/, ['show-dialog', 'single-product'], askForProduct('catalogProduct')],
-  [/^\/\?product=(\d+)/, ['show-dialog', 'single-product'], askForProduct('product')],
-  [/^\/\?special=(\d+)/, ['show-dialog', 'special-dialog'], id => Promise.all([askForOffer(id), askForHome()])],
-  [/^\/(?=$|\?)/, [], askForHome],
-  [/^\/search\/([^?]+)/, ['search'], askForSearch],
-  [/^\/categories\/(\d+)\/products/, ['categories', 'category-products'], askForCategory],
-  [/^\/categories/, ['categories'], () => request(TREE)],
-  [/^\/specials\/(\d+)/, ['specials', 'special-products'], askForOffer],
-  [/^\/specials/, ['specials'], () => askFor(offersRequest({ from: 0, size: PAGE_SIZE }, qv.mobileData))],
+  [/^\/\?catalogProduct=(\d+)/, ['show-dialog', 'single-product'], requestProduct('catalogProduct')],
+  [/^\/\?product=(\d+)/, ['show-dialog', 'single-product'], requestProduct('product')],
+  [/^\/\?special=(\d+)/, ['show-dialog', 'special-dialog'], id => Promise.all([requestOffer(id), requestHome()])],
+  [/^\/(?=$|\?)/, [], requestHome],
+  [/^\/search\/([^?]+)/, ['search'], requestSearch],
+  [/^\/categories\/(\d+)\/products/, ['categories', 'category-products'], requestCategory],
+  [/^\/categories/, ['categories'], () => requestEarly(TREE)],
+  [/^\/specials\/(\d+)/, ['specials', 'special-products'], requestOffer],
+  [/^\/specials/, ['specials'], () => requestInBranch(offersRequest({ from: 0, size: PAGE_SIZE }, qv.mobileData))],
   [/^\/cart/, ['cart-screen']],
 ];
 
@@ -152,7 +153,7 @@ for (const href of new Set(needed.flatMap(name => qv.linked?.[name] ?? []))) {
 }
 
 if (apiUrl && !appId && !retailer) {
-  configuration = request<RetailerSettings>(CONFIGURATION);
+  configuration = requestEarly<RetailerSettings>(CONFIGURATION);
   // Ignores failures, because the app notices them, too, and tells the shopper.
   Promise.all([configuration, ask?.(id)]).catch(() => undefined);
 }

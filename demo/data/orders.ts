@@ -5,7 +5,7 @@ import { DELIVERY_PRODUCTS } from './branches.ts';
 import { type Catalog, type Product, productNamed } from './products.ts';
 import { isWholeDay } from './slots.ts';
 import type { Shopper } from './users.ts';
-import { cents, taxOn } from '../promotions.ts';
+import { roundToCents, taxOn } from '../promotions.ts';
 
 const DAY = 86_400_000;
 const HOUR = DAY / 24;
@@ -169,7 +169,7 @@ export function createOrders(
       lines.forEach((line, at) => (line.index = lines.length - at));
       const totalTax = taxOf(lines, isTaxOnTop);
       const prices = lines.reduce((all, { totalPrice = 0 }) => all + totalPrice, 0);
-      const totalAmount = cents(isTaxOnTop ? prices + totalTax : prices);
+      const totalAmount = roundToCents(isTaxOnTop ? prices + totalTax : prices);
       return {
         id,
         userId: owner,
@@ -195,7 +195,7 @@ export function createOrders(
         totalAmount,
         totalTax,
         deliveryFee: isPickup ? 0 : fee.branch.regularPrice,
-        initialCheckoutCharge: cents(totalAmount - (approved ?? 0)),
+        initialCheckoutCharge: roundToCents(totalAmount - (approved ?? 0)),
         confirmationToken: approved ? 'approved' : undefined,
         overallCharged: isDone ? totalAmount : undefined,
         amountCharged: isDone ? totalAmount : undefined,
@@ -249,7 +249,7 @@ function pack(ordered: OrderLine[], packing: Packing, find: (name: string) => Pr
  * the delivery fee, because the fee is shown separately.
  */
 export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
-  cents(
+  roundToCents(
     lines.reduce((all, { product, isCase = false, quantity = 0, totalPrice = 0, type }) => {
       if (!product || (type === 2 && !isOnTop)) return all;
       return all + taxOn({ product: product as Product, isCase, quantity }, totalPrice, isOnTop);
@@ -259,7 +259,7 @@ export const taxOf = (lines: OrderLine[], isOnTop: boolean): number =>
 /** Returns a line as the shopper ordered it, before the store packs the order. */
 export function lineOf(product: Product, quantity: number, id: number, type: CartLineType = 1): OrderLine {
   const { regularPrice = 0, salePrice, taxAmount = 0 } = product.branch;
-  const totalPrice = cents((salePrice ?? regularPrice) * quantity);
+  const totalPrice = roundToCents((salePrice ?? regularPrice) * quantity);
   const category = product.family.categoriesPaths?.[0][0];
   return {
     id,

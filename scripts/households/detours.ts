@@ -10,7 +10,7 @@ export const ELSEWHERE = {
   zentaroIsAreaChosen: 'true',
 };
 
-const button = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
+const buttonCalled = ({ page }: Device, name: string | RegExp) => page.getByRole('button', { name }).first();
 
 /**
  * Switches to another area, delivery mode or branch, and back. After the return, the cart must be the same as before,
@@ -19,26 +19,26 @@ const button = ({ page }: Device, name: string | RegExp) => page.getByRole('butt
 export const detours = {
   /** Chooses a pickup point that accepts fewer products than the cart contains. */
   async pickup(device: Device): Promise<void> {
-    await askForArea(device);
-    await device.press(device.dialog.getByText('Or choose branch for pickup'));
-    const lockers = device.dialog.getByRole('listitem').filter({ hasText: device.shop.lockers.name });
-    await device.press(lockers.getByRole('button').first());
-    await isTaken(device);
+    await openAreaDialog(device);
+    await device.tapIfPossible(device.topDialog.getByText('Or choose branch for pickup'));
+    const lockers = device.topDialog.getByRole('listitem').filter({ hasText: device.shop.lockers.name });
+    await device.tapIfPossible(lockers.getByRole('button').first());
+    await waitForDialogToClose(device);
   },
 
   async delivery(device: Device): Promise<void> {
-    await askForArea(device);
-    await chooseHome(device);
+    await openAreaDialog(device);
+    await chooseHomeArea(device);
   },
 
   async express(device: Device): Promise<void> {
-    await device.go('/');
-    await device.press(button(device, /^Express/));
+    await device.openByLink('/');
+    await device.tapIfPossible(buttonCalled(device, /^Express/));
   },
 
   async scheduled(device: Device): Promise<void> {
-    await device.go('/');
-    await device.press(device.page.locator('delivery-mode-switch button').first());
+    await device.openByLink('/');
+    await device.tapIfPossible(device.page.locator('delivery-mode-switch button').first());
   },
 
   /**
@@ -54,50 +54,50 @@ export const detours = {
 
   /** Scans a cart that the shopper has filled in the store, to have it packed and delivered. */
   async store(device: Device): Promise<void> {
-    await device.go('/pick-and-go');
-    await device.press(button(device, /^Start Pick & Go/i));
+    await device.openByLink('/pick-and-go');
+    await device.tapIfPossible(buttonCalled(device, /^Start Pick & Go/i));
   },
 };
 
-export const isAskedForArea = ({ page }: Device): Promise<boolean> => page.locator('#area').isVisible();
+export const isAreaDialogOpen = ({ page }: Device): Promise<boolean> => page.locator('#area').isVisible();
 
-export async function chooseHome(device: Device): Promise<void> {
+export async function chooseHomeArea(device: Device): Promise<void> {
   const { page, shop } = device;
   await page.locator('#area').pressSequentially(shop.home, { delay: 40 }).catch(nothing);
-  await device.press(page.getByRole('option', { name: new RegExp(`^${shop.home}(,|$)`) }).first());
-  await device.press(button(device, 'Continue Shopping'));
-  await isTaken(device);
+  await device.tapIfPossible(page.getByRole('option', { name: new RegExp(`^${shop.home}(,|$)`) }).first());
+  await device.tapIfPossible(buttonCalled(device, 'Continue Shopping'));
+  await waitForDialogToClose(device);
   device.isBorrowed = false;
 }
 
 /** Waits until the area dialog is closed. It may stay open for a while, because the app saves the cart first. */
-async function isTaken({ dialog }: Device): Promise<void> {
-  await dialog.waitFor({ state: 'hidden', timeout: 15_000 }).catch(nothing);
+async function waitForDialogToClose({ topDialog }: Device): Promise<void> {
+  await topDialog.waitFor({ state: 'hidden', timeout: 15_000 }).catch(nothing);
 }
 
-async function askForArea(device: Device): Promise<void> {
-  await device.go('/');
-  await device.press(button(device, 'Side menu'));
-  await device.press(button(device, 'Change Area'));
+async function openAreaDialog(device: Device): Promise<void> {
+  await device.openByLink('/');
+  await device.tapIfPossible(buttonCalled(device, 'Side menu'));
+  await device.tapIfPossible(buttonCalled(device, 'Change Area'));
 }
 
-const keeps = ({ page }: Device, key: string, value: number | boolean) =>
+const hasStored = ({ page }: Device, key: string, value: number | boolean) =>
   page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
 
 /**
  * Whether the shopper is ordering on the device, or has chosen the other branch there. Opening a link to the other
  * branch isn't a choice, and neither is an area that the neighbour has chosen.
  */
-export async function hasMoved(device: Device): Promise<boolean> {
+export async function usesOtherBranch(device: Device): Promise<boolean> {
   if (device.path.startsWith('/cart/checkout')) return true;
-  const isChosen = !device.isBorrowed && (await keeps(device, 'zentaroIsAreaChosen', true));
-  return isChosen && keeps(device, 'zentaroBranchId', OTHER_BRANCH);
+  const isChosen = !device.isBorrowed && (await hasStored(device, 'zentaroIsAreaChosen', true));
+  return isChosen && hasStored(device, 'zentaroBranchId', OTHER_BRANCH);
 }
 
 /** Returns to the area and the delivery mode in which the household orders. */
-export async function comeHome(device: Device): Promise<void> {
+export async function returnToHomeArea(device: Device): Promise<void> {
   const { page } = device;
   if (new URL(page.url()).searchParams.has('branchId')) await page.goto('/').catch(nothing);
-  if (await keeps(device, 'zentaroModeToggle', 2)) await detours.scheduled(device);
-  if (!(await keeps(device, 'zentaroBranchAreaId', HOME))) await detours.delivery(device);
+  if (await hasStored(device, 'zentaroModeToggle', 2)) await detours.scheduled(device);
+  if (!(await hasStored(device, 'zentaroBranchAreaId', HOME))) await detours.delivery(device);
 }

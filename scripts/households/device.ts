@@ -3,19 +3,19 @@ import type { SampleShop } from './shop.ts';
 
 export const sleep = (ms: number): Promise<unknown> => new Promise(done => setTimeout(done, ms));
 export const nothing = (): undefined => undefined;
-export const plain = (text: string): string => text.replace(/\s+/g, ' ').trim();
+export const collapseSpaces = (text: string): string => text.replace(/\s+/g, ' ').trim();
 /** The products of a cart or of an order, with their quantities. */
 export type Amounts = [name: string, amount: number][];
 
 /** Tells a page that it became visible or hidden. Headless browsers never do that by themselves. */
-export async function show(page: Page, isSeen: boolean): Promise<void> {
-  const tell = (isSeen: boolean) => {
+export async function setPageVisibility(page: Page, isSeen: boolean): Promise<void> {
+  const dispatchVisibility = (isSeen: boolean) => {
     Object.defineProperty(document, 'hidden', { configurable: true, value: !isSeen });
     Object.defineProperty(document, 'visibilityState', { configurable: true, value: isSeen ? 'visible' : 'hidden' });
     document.dispatchEvent(new Event('visibilitychange'));
     dispatchEvent(new Event(isSeen ? 'focus' : 'blur'));
   };
-  await page.evaluate(tell, isSeen).catch(nothing);
+  await page.evaluate(dispatchVisibility, isSeen).catch(nothing);
 }
 
 /** A browser tab in which the shopper shops. */
@@ -53,11 +53,11 @@ export class Device {
   ) {}
 
   /** Uses a newly opened page for this device, and keeps track of its requests. */
-  begin(page: Page): void {
+  usePage(page: Page): void {
     this.page = page;
     this.isAway = false;
     this.open.clear();
-    const answered = (request: Request) => {
+    const removeRequest = (request: Request) => {
       this.open.delete(request);
       this.last = Date.now();
     };
@@ -65,19 +65,19 @@ export class Device {
       if (!/websocket|eventsource|media/.test(request.resourceType())) this.open.add(request);
       this.last = Date.now();
     });
-    page.on('requestfinished', answered).on('requestfailed', answered);
+    page.on('requestfinished', removeRequest).on('requestfailed', removeRequest);
   }
 
-  async show(isSeen: boolean): Promise<void> {
+  async setVisible(isSeen: boolean): Promise<void> {
     this.isAway = !isSeen;
-    await show(this.page, isSeen);
+    await setPageVisibility(this.page, isSeen);
   }
 
   get path(): string {
     return new URL(this.page.url()).pathname;
   }
 
-  get dialog(): Locator {
+  get topDialog(): Locator {
     return this.page.locator('[role=dialog], [role=alertdialog]').filter({ visible: true }).last();
   }
 
@@ -85,17 +85,17 @@ export class Device {
    * Waits until the page has sent no request for a second, and the last tap was two seconds ago, because a tap may
    * cause a request only after a while. Gives up after `ms` milliseconds.
    */
-  async calm(ms = 8000): Promise<void> {
+  async waitUntilIdle(ms = 8000): Promise<void> {
     const end = Date.now() + ms;
     const isBusy = (now: number) => this.open.size || now - this.last < 1000 || now - this.changed < 2000;
     while (Date.now() < end && isBusy(Date.now())) await sleep(100);
   }
 
   /** Opens a path by a link that is added to the page, because `page.goto` would reload the shop. */
-  async go(address: string): Promise<void> {
+  async openByLink(address: string): Promise<void> {
     const { page } = this;
     if (this.path === address) return;
-    const follow = (href: string) => {
+    const clickTemporaryLink = (href: string) => {
       const link = Object.assign(document.createElement('a'), { href });
       document.querySelector('#main')!.append(link);
       link.click();
@@ -104,7 +104,7 @@ export class Device {
     await page
       .locator('#main')
       .waitFor({ state: 'attached', timeout: 20_000 })
-      .then(() => page.evaluate(follow, address))
+      .then(() => page.evaluate(clickTemporaryLink, address))
       .catch(() => page.goto(address))
       .catch(nothing);
     const isThere = (url: URL) => url.pathname === encodeURI(address);
@@ -115,9 +115,9 @@ export class Device {
    * Taps a button, and returns whether that was possible. Once the button can be clicked, the click itself may take up
    * to 30 seconds, because the machine may be busy.
    */
-  async press(button: Locator, timeout = 3000): Promise<boolean> {
+  async tapIfPossible(button: Locator, timeout = 3000): Promise<boolean> {
     this.changed = Date.now();
-    const press = async () => {
+    const tapIfUnchanged = async () => {
       const element = await button.elementHandle({ timeout });
       await element!.click({ timeout, trial: true });
       // The same locator may match another button by now: "Next" may have become the button that places the order.
@@ -125,17 +125,17 @@ export class Device {
       await element!.click({ timeout: 30_000, noWaitAfter: true });
       return true;
     };
-    const isPressed = await press().catch(() => false);
+    const isPressed = await tapIfUnchanged().catch(() => false);
     this.changed = Date.now();
     return isPressed;
   }
 
-  namesShown(): Promise<string[]> {
+  readCartNames(): Promise<string[]> {
     return this.page.locator('cart-line .name').allInnerTexts();
   }
 
   /** Returns the lines of the cart, or in the checkout those that are listed beside its steps. */
-  async linesShown(): Promise<Amounts> {
+  async readVisibleLines(): Promise<Amounts> {
     const texts = await this.page.evaluate(() =>
       [...document.querySelectorAll<HTMLElement>('order-contents li, cart-line')]
         .filter(element => element.getClientRects().length && !/\nRemoved/.test(element.innerText))

@@ -19,7 +19,7 @@ export class Held {
   private readonly weighed: Set<string>;
 
   constructor(private readonly state: State) {
-    this.weighed = new Set(state.products.filter(({ isWeighable }) => isWeighable).map(english));
+    this.weighed = new Set(state.products.filter(({ isWeighable }) => isWeighable).map(englishName));
   }
 
   get orders(): PlacedOrder[] {
@@ -60,7 +60,7 @@ export class Held {
 
   private amountsInCart(lines: Cart['lines']): Amounts {
     const goods = [...lines.values()].filter(({ type }) => type === PRODUCT);
-    const nameOf = (id?: number) => english(this.state.products.find(product => product.id === id)!);
+    const nameOf = (id?: number) => englishName(this.state.products.find(product => product.id === id)!);
     return goods.map(({ quantity = 0, retailerProductId }) => this.amountOf(nameOf(retailerProductId), quantity));
   }
 
@@ -68,18 +68,18 @@ export class Held {
     return [name, this.isWeighed(name) ? 1 : quantity];
   }
 
-  ordered(name: string): number {
-    return this.orders.reduce((sum, order) => sum + find(name, this.amountsIn(order)), 0);
+  amountOrdered(name: string): number {
+    return this.orders.reduce((sum, order) => sum + findAmount(name, this.amountsIn(order)), 0);
   }
 
   /**
    * Returns how many of a product are in the shopper's carts. Several carts don't add up, because merging them keeps
    * only one line of a product. The products of an order being edited are subtracted from its cart.
    */
-  inCarts(name: string): number {
+  amountInCarts(name: string): number {
     const amounts = this.carts.map(cart => {
       const edited = this.orders.find(({ id }) => id === cart.editOrderId);
-      return find(name, cart.amounts) - find(name, this.amountsIn(edited));
+      return findAmount(name, cart.amounts) - findAmount(name, this.amountsIn(edited));
     });
     return Math.max(0, ...amounts);
   }
@@ -100,6 +100,7 @@ export class Held {
 }
 
 /** Returns the quantity of a product, or 0 if the list doesn't contain it. */
-export const find = (name: string, amounts: Amounts): number => amounts.find(([each]) => each === name)?.[1] ?? 0;
+export const findAmount = (name: string, amounts: Amounts): number => amounts.find(([each]) => each === name)?.[1] ?? 0;
 
-export const english = ({ names }: { names?: Record<number, { short?: string }> }): string => names?.[2].short ?? '';
+export const englishName = ({ names }: { names?: Record<number, { short?: string }> }): string =>
+  names?.[2].short ?? '';

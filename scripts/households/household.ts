@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { PlacedOrder } from '../../demo/data/orders.ts';
 import type { Demo } from '../../demo/server.ts';
 import type { Amounts, Device } from './device.ts';
-import { Held, NEIGHBOUR, UID, english } from './held.ts';
+import { Held, NEIGHBOUR, UID, englishName } from './held.ts';
 import { AT_ONCE, Wants } from './wants.ts';
 
 export const NEW = 1;
@@ -32,7 +32,7 @@ export class Household {
   readonly payments = new Map<string, Set<number>>();
   readonly held: Held;
   readonly wants = new Wants(() => this.now);
-  /** The products that the neighbour's cart should contain, as `list` returns them. */
+  /** The products that the neighbour's cart should contain, as `listAsText` returns them. */
   neighbours = '';
   /** How far the simulated time is ahead of the real time, in milliseconds. */
   ahead = 0;
@@ -57,11 +57,11 @@ export class Household {
     state.orders.splice(0, Infinity, ...others);
     this.held = new Held(state);
     for (const [name, amount] of this.orders.flatMap(order => this.held.amountsIn(order))) {
-      this.wants.begin(name, amount);
+      this.wants.setInitialAmount(name, amount);
       this.orderedAt.set(name, 0);
     }
     const ordered = this.wants.names;
-    const names = state.products.map(english);
+    const names = state.products.map(englishName);
     const isUnique = (name: string) => names.indexOf(name) === names.lastIndexOf(name);
     this.fresh = state.products
       .filter(({ branch, isWeighable, productProperties }) => {
@@ -69,7 +69,7 @@ export class Household {
         const isPlain = !isOutOfStock && !ageRestriction && !(specials as [])?.length;
         return isActive && isVisible && isPlain && !isWeighable && !productProperties;
       })
-      .map(english)
+      .map(englishName)
       .filter(name => /^[\w ]+$/.test(name) && isUnique(name) && !ordered.includes(name));
     this.known = new Map(this.orders.map(order => [order.id, JSON.stringify(order)]));
   }
@@ -99,7 +99,7 @@ export class Household {
   }
 
   /** Advances the simulated time. Orders whose delivery time is over by then become delivered orders. */
-  sleep(ms: number): void {
+  advanceTime(ms: number): void {
     this.ahead += ms;
     for (const order of this.orders) {
       if (order.statusId !== NEW || !(Date.parse(order.shippingTimeTo ?? '') < this.now)) continue;
@@ -109,7 +109,7 @@ export class Household {
   }
 
   /** Removes a random product from the unused ones, and returns its name. */
-  choose(random: () => number): string {
+  takeUnusedProduct(random: () => number): string {
     return this.fresh.splice(Math.floor(random() * this.fresh.length), 1)[0];
   }
 
@@ -117,25 +117,25 @@ export class Household {
    * Records that a device has changed the quantity of a product by `by`. While an order is being edited, the change may
    * have no effect, because the edit can be cancelled.
    */
-  change(name: string, by: number, device: Device, mayFail = false): void {
+  recordChange(name: string, by: number, device: Device, mayFail = false): void {
     const isEdited = ({ id, statusId }: PlacedOrder) =>
       statusId === NEW && this.held.carts.some(({ editOrderId }) => editOrderId === id);
     const isOpen = mayFail || this.held.isWeighed(name) || this.orders.some(isEdited);
-    this.wants.change(name, { by, device, mayFail: isOpen });
+    this.wants.recordChange(name, { by, device, mayFail: isOpen });
   }
 
   /** Whether a cart or an order contains the product. */
-  has(name: string): boolean {
-    return this.held.inCarts(name) + this.held.ordered(name) > 0;
+  isInCartOrOrder(name: string): boolean {
+    return this.held.amountInCarts(name) + this.held.amountOrdered(name) > 0;
   }
 
   /** Records that an action on the device may have removed some or all of these products. */
-  giveUp(device: Device, names = this.wants.names): void {
-    for (const name of names) this.wants.change(name, { by: -Infinity, device, mayFail: true });
+  recordPossibleLoss(device: Device, names = this.wants.names): void {
+    for (const name of names) this.wants.recordChange(name, { by: -Infinity, device, mayFail: true });
   }
 
   /** Returns the products and their quantities as one sorted text. Weighed products have no quantity in it. */
-  list(amounts: Amounts): string {
+  listAsText(amounts: Amounts): string {
     const texts = amounts.map(([name, amount]) => (this.held.isWeighed(name) ? name : `${amount} ${name}`));
     return texts.sort().join(', ');
   }
@@ -144,7 +144,7 @@ export class Household {
    * Looks for orders that were placed, changed or cancelled since the last call. Reports a fault if no tap has caused
    * that, or if the order differs from what was shown beside the tapped button.
    */
-  look(): void {
+  checkChangedOrders(): void {
     for (const order of this.orders) {
       const { id, statusId, cartId } = order;
       const [before, now] = [this.known.get(id), JSON.stringify(order)];
@@ -152,14 +152,14 @@ export class Household {
       this.known.set(id, now);
       for (const [name] of this.held.amountsIn(order)) this.orderedAt.set(name, this.orderedAt.get(name) ?? this.now);
       if (cartId) this.orderOfCart.set(cartId, id);
-      this.compare(order, !before ? 'placed' : statusId === CANCELLED ? 'cancelled' : 'changed');
+      this.compareWithTap(order, !before ? 'placed' : statusId === CANCELLED ? 'cancelled' : 'changed');
     }
   }
 
-  private compare(order: PlacedOrder, kind: Kind): void {
+  private compareWithTap(order: PlacedOrder, kind: Kind): void {
     const { id, totalAmount = 0 } = order;
     const amounts = this.held.amountsIn(order);
-    const lines = this.list(amounts);
+    const lines = this.listAsText(amounts);
     const what = `order ${id} (${lines}; ${totalAmount}) was ${kind}`;
     const press = this.presses.findLast(each => each.kind === kind && !each.order && Date.now() - each.at < 90_000);
     if (!press) return this.fault(`${what}, but no tap has caused that`);
@@ -186,7 +186,7 @@ export class Household {
    * Reports products that were lost or ordered twice, and payments without an order. Call this when all devices are
    * idle and up to date.
    */
-  check(): void {
+  checkAll(): void {
     this.checkNeighbour();
     this.checkAmounts(this.wants.names, true);
     this.checkPayments();
@@ -194,7 +194,7 @@ export class Household {
 
   /** Reports a fault unless the neighbour's cart contains exactly the neighbour's own products. */
   private checkNeighbour(): void {
-    const lists = this.held.cartsOf(NEIGHBOUR).map(({ amounts }) => this.list(amounts));
+    const lists = this.held.cartsOf(NEIGHBOUR).map(({ amounts }) => this.listAsText(amounts));
     if (lists.join(' and ') !== this.neighbours) {
       this.fault(
         `the neighbour's cart should contain ${this.neighbours}, but contains ${lists.join(' and ') || 'nothing'}`,
@@ -211,8 +211,8 @@ export class Household {
     const wrong = names.flatMap(name => {
       const has = (order: PlacedOrder) => held.amountsIn(order).some(([each]) => each === name);
       const orderedAt = orders.some(has) ? (this.orderedAt.get(name) ?? 0) : Infinity;
-      const { least, most } = wants.amount(name, orderedAt);
-      const [ordered, inCart] = [held.ordered(name), held.inCarts(name)];
+      const { least, most } = wants.expectedAmount(name, orderedAt);
+      const [ordered, inCart] = [held.amountOrdered(name), held.amountInCarts(name)];
       const amount = ordered + inCart;
       if (amount <= most && (amount >= least || !isAtRest)) return [];
       const wanted = least === most ? most : `${least} to ${most}`;

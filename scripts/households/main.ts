@@ -42,8 +42,8 @@ await Promise.all(
   seeds.slice(0, AT_ONCE).map(async () => {
     for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
       const net = nets[seed % nets.length];
-      const walk = await Walk.begin({ seed, net, show, notes, acts, play });
-      const found = await walk.run(steps);
+      const walk = await Walk.start({ seed, net, show, notes, acts, play });
+      const found = await walk.runAndCountFaults(steps);
       faults += found;
     }
   }),

@@ -17,7 +17,7 @@ export interface SampleShop {
 /** The premium feature that lets shoppers move an order to another slot, and restores their own cart after an edit. */
 const PREMIUM_EDIT = 25;
 
-export function chooseShop(random: () => number): SampleShop {
+export function createRandomShop(random: () => number): SampleShop {
   const [isHeron, canMove, paysChanges, asksCvv, keepsCards] = [0.5, 0.5, 0.4, 0.3, 0.6].map(
     chance => random() < chance,
   );

@@ -1,14 +1,14 @@
 import { writeFileSync } from 'node:fs';
 import { type Browser, type BrowserContext, type Request, type Response, type Route, chromium } from '@playwright/test';
 import { type Demo, startDemo } from '../../demo/server.ts';
-import { randomFrom } from '../../src/testing/random.ts';
+import { seededRandom } from '../../src/testing/random.ts';
 import { findChromium } from '../chromium.mjs';
 import { ELSEWHERE, HOME, OTHER_BRANCH } from './detours.ts';
 import { type Amounts, Device, nothing, sleep } from './device.ts';
 import { Hand } from './hand.ts';
-import { NEIGHBOUR, UID, english, find } from './held.ts';
+import { NEIGHBOUR, UID, englishName, findAmount } from './held.ts';
 import { Household } from './household.ts';
-import { type SampleShop, chooseShop } from './shop.ts';
+import { type SampleShop, createRandomShop } from './shop.ts';
 
 export type Net = 'good' | 'slow' | 'faulty';
 
@@ -48,10 +48,10 @@ export class Walk {
   /** Whether the results are being compared. The simulated network is fast and reliable during that time. */
   private isResting = false;
 
-  static async begin(options: Options): Promise<Walk> {
+  static async start(options: Options): Promise<Walk> {
     const browser = await chromium.launch({ executablePath: findChromium() });
-    const random = randomFrom(options.seed);
-    const shop = chooseShop(random);
+    const random = seededRandom(options.seed);
+    const shop = createRandomShop(random);
     return new Walk(browser, options, random, shop, await startDemo(shop.options));
   }
 
@@ -73,36 +73,36 @@ export class Walk {
       area.deliveryMinimumCost = 0;
       if (area.id === shop.lockers.id) area.deliveryItemsLimit = 3;
     }
-    const tell = (step: string, device: Device) => this.tell(step, device);
-    const fault = (text: string) => this.fault(text);
+    const tell = (step: string, device: Device) => this.noteStep(step, device);
+    const fault = (text: string) => this.reportFault(text);
     this.household = new Household(demo, tell, fault);
     this.hand = new Hand(this.household, {
       random,
       tell,
       fault,
       isReliable: options.net === 'good',
-      open: device => this.open(device),
+      open: device => this.openApp(device),
       acts: options.acts,
       count: () => this.steps.length,
     });
   }
 
   /** Simulates the household for so many steps, and returns the number of faults. */
-  async run(steps: number): Promise<number> {
+  async runAndCountFaults(steps: number): Promise<number> {
     const { demo, faults, household, random } = this;
     const { net, notes, play, seed } = this.options;
-    const watch = setInterval(() => this.look(), 50);
+    const watch = setInterval(() => this.checkBackEnd(), 50);
     try {
-      await this.fillCart();
-      const [phone, laptop] = [await this.connect('phone'), await this.connect('laptop')];
-      this.tablet = new Device('tablet', await this.connect('tablet', ELSEWHERE), this.shop);
-      await this.add('phone', phone);
-      await this.add('laptop', laptop);
-      await this.open(this.tablet);
-      if (random() < 0.25) await this.add('second tab of the phone', phone);
-      await (play ? this.play(play) : this.wander(steps));
+      await this.createCarts();
+      const [phone, laptop] = [await this.createContext('phone'), await this.createContext('laptop')];
+      this.tablet = new Device('tablet', await this.createContext('tablet', ELSEWHERE), this.shop);
+      await this.addDevice('phone', phone);
+      await this.addDevice('laptop', laptop);
+      await this.openApp(this.tablet);
+      if (random() < 0.25) await this.addDevice('second tab of the phone', phone);
+      await (play ? this.playSteps(play) : this.actAtRandom(steps));
     } catch (error) {
-      this.fault(`stopped: ${String(error).split('\n')[0]}`);
+      this.reportFault(`stopped: ${String(error).split('\n')[0]}`);
     }
     clearInterval(watch);
     await Promise.all(this.shots);
@@ -114,13 +114,13 @@ export class Walk {
     return faults.length;
   }
 
-  private look(): void {
-    this.household.look();
+  private checkBackEnd(): void {
+    this.household.checkChangedOrders();
     // The back end collects requests that it doesn't know. Each of them is a fault.
-    for (const problem of this.demo.problems.splice(0)) this.fault(problem);
+    for (const problem of this.demo.problems.splice(0)) this.reportFault(problem);
   }
 
-  private async wander(steps: number): Promise<void> {
+  private async actAtRandom(steps: number): Promise<void> {
     const { faults, hand, random } = this;
     const { devices } = this.household;
     const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)];
@@ -130,67 +130,67 @@ export class Walk {
       const device = random() < 0.5 ? last : pick(devices);
       last = device;
       const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
-      const acts = [device, other].map(each => each && hand.act(each));
-      if (random() < 0.3) acts.push(hand.look(this.tablet));
+      const acts = [device, other].map(each => each && hand.doNextAct(each));
+      if (random() < 0.3) acts.push(hand.lookWithoutShopping(this.tablet));
       // Ignores acts that fail because their page is being left.
       await Promise.all(acts.map(act => act?.catch(nothing)));
       if (random() < 0.25) await sleep(random() * 600);
-      else await device.calm();
-      if (count % REST_AFTER === 0 || count === steps) await this.rest();
+      else await device.waitUntilIdle();
+      if (count % REST_AFTER === 0 || count === steps) await this.restAndCheck();
     }
   }
 
-  private get all(): Device[] {
+  private get allDevices(): Device[] {
     return [...this.household.devices, this.tablet];
   }
 
-  private async play(steps: string[]): Promise<void> {
+  private async playSteps(steps: string[]): Promise<void> {
     for (const step of steps) {
       const [name, act] = step.trim().split(' ');
-      const device = this.all.find(each => each.name === name);
+      const device = this.allDevices.find(each => each.name === name);
       if (!device) throw new Error(`there is no device called ${name}`);
-      if (device === this.tablet) await this.hand.look(device);
+      if (device === this.tablet) await this.hand.lookWithoutShopping(device);
       else device.plan = [act];
       while (device.plan.length) {
-        await this.hand.act(device);
-        await device.calm();
+        await this.hand.doNextAct(device);
+        await device.waitUntilIdle();
       }
     }
-    await this.rest();
+    await this.restAndCheck();
   }
 
-  private async rest(): Promise<void> {
+  private async restAndCheck(): Promise<void> {
     this.isResting = true;
-    await this.hand.look(this.tablet);
-    await this.hand.rest();
-    if (!this.faults.length) await this.check();
+    await this.hand.lookWithoutShopping(this.tablet);
+    await this.hand.bringAllUpToDate();
+    if (!this.faults.length) await this.compareDevices();
     this.isResting = false;
   }
 
-  private async check(): Promise<void> {
+  private async compareDevices(): Promise<void> {
     const { household } = this;
     const { devices, held } = household;
-    household.check();
+    household.checkAll();
     // Compares the carts that the devices show, unless an order is being edited. The edit has a cart of its own, and
     // other devices needn't show that.
     const isEdited = held.carts.some(({ editOrderId }) => editOrderId);
     const shown = isEdited
       ? []
-      : await Promise.all(devices.map(async device => household.list(await device.linesShown())));
+      : await Promise.all(devices.map(async device => household.listAsText(await device.readVisibleLines())));
     if (new Set(shown).size > 1) {
       const each = devices.map(({ name }, at) => `${shown[at] || 'nothing'} on the ${name}`);
-      this.fault(`the cart differs: ${each.join('; ')}`);
+      this.reportFault(`the cart differs: ${each.join('; ')}`);
     }
     const bars = ['qv-cart-bar [role=progressbar]', 'qv-cart-bar [aria-busy=true]', '.empty .spinner'];
     for (const { name, page } of devices) {
       const busy = page.locator([...bars, '[role=dialog] .spinner'].join()).filter({ visible: true });
       for (const end = Date.now() + 20_000; await busy.count(); await sleep(200)) {
-        if (Date.now() > end) return this.fault(`the ${name} doesn't stop loading`);
+        if (Date.now() > end) return this.reportFault(`the ${name} doesn't stop loading`);
       }
     }
   }
 
-  private tell(step: string, { name }: Device): void {
+  private noteStep(step: string, { name }: Device): void {
     this.steps.push(`${name}: ${step}`);
     this.note(this.steps.at(-1)!);
     if (this.options.show) console.log(`  ${this.options.seed}, ${this.notes.at(-1)}`);
@@ -204,12 +204,12 @@ export class Walk {
   private noteTraffic(request: Request, what: string): void {
     const { pathname } = new URL(request.url());
     if (!TOLD.test(pathname)) return;
-    const device = this.all.find(({ page }) => page === request.frame().page());
+    const device = this.allDevices.find(({ page }) => page === request.frame().page());
     const path = pathname.replace(/^.*\/(?=carts|users|orders)/, '');
     this.note(`    ${device?.name}: ${request.method()} ${path} ${what.slice(0, 900)}`);
   }
 
-  private fault(text: string): void {
+  private reportFault(text: string): void {
     const { faults, household, options, shop, steps } = this;
     if (faults.includes(text)) return;
     faults.push(text);
@@ -217,30 +217,30 @@ export class Walk {
     const after = steps.slice(-16).join('\n         ');
     console.log(`\nseed ${options.seed}, ${options.net} network, ${shop.name}: ${text}\n  after: ${after}`);
     console.log(`  carts: ${JSON.stringify(household.held.carts)}`);
-    for (const { name, page } of options.notes ? this.all : []) {
+    for (const { name, page } of options.notes ? this.allDevices : []) {
       const path = `${options.notes}/${options.seed}-${faults.length}-${name}.png`;
       this.shots.push(page.screenshot({ path }).catch(nothing));
     }
   }
 
   /** Creates the cart with which the household starts, and one for the neighbour. */
-  private async fillCart(): Promise<void> {
+  private async createCarts(): Promise<void> {
     const { demo, household, random } = this;
-    const amounts = [1, 2, 3, 5].map((amount): Amounts[number] => [household.choose(random), amount]);
-    for (const [name, amount] of amounts) household.wants.begin(name, amount);
-    const ids = await this.putIn(UID, amounts);
+    const amounts = [1, 2, 3, 5].map((amount): Amounts[number] => [household.takeUnusedProduct(random), amount]);
+    for (const [name, amount] of amounts) household.wants.setInitialAmount(name, amount);
+    const ids = await this.createCart(UID, amounts);
     demo.state.notSoldAt.set(OTHER_BRANCH, new Set(ids.slice(0, 2)));
     // The household's cart must never contain the neighbour's product.
-    const neighbours = household.choose(random);
-    household.wants.begin(neighbours, 0);
+    const neighbours = household.takeUnusedProduct(random);
+    household.wants.setInitialAmount(neighbours, 0);
     household.neighbours = `2 ${neighbours}`;
-    await this.putIn(NEIGHBOUR, [[neighbours, 2]]);
+    await this.createCart(NEIGHBOUR, [[neighbours, 2]]);
   }
 
   /** Creates a cart for a shopper, and returns the ids of its products. */
-  private async putIn(uid: number, amounts: Amounts): Promise<number[]> {
+  private async createCart(uid: number, amounts: Amounts): Promise<number[]> {
     const { state, url } = this.demo;
-    const ids = amounts.map(([name]) => state.products.find(product => english(product) === name)!.id);
+    const ids = amounts.map(([name]) => state.products.find(product => englishName(product) === name)!.id);
     const lines = amounts.map(([, quantity], at) => ({ retailerProductId: ids[at], quantity, type: 1 }));
     const headers = {
       'content-type': 'application/json',
@@ -253,7 +253,7 @@ export class Walk {
   }
 
   /** Creates a session for the shopper, and returns what is stored on a device that is logged in with it. */
-  private login(): Record<string, string> {
+  private createLoggedInStorage(): Record<string, string> {
     const token = this.household.openSession();
     const { loyaltyClubCardId } = this.demo.state.shoppers.find(({ id }) => id === UID)!;
     return {
@@ -265,10 +265,10 @@ export class Walk {
     };
   }
 
-  private async connect(name: keyof typeof SCREENS, area: Record<string, string> = {}): Promise<BrowserContext> {
+  private async createContext(name: keyof typeof SCREENS, area: Record<string, string> = {}): Promise<BrowserContext> {
     const viewport = SCREENS[name];
     const { url: baseURL } = this.demo;
-    const kept = Object.entries({ ...this.login(), ...area });
+    const kept = Object.entries({ ...this.createLoggedInStorage(), ...area });
     const localStorage = kept.map(([name, value]) => ({ name, value }));
     const storageState = { cookies: [], origins: [{ origin: baseURL, localStorage }] };
     const context = await this.browser.newContext({ viewport, baseURL, storageState, reducedMotion: 'reduce' });
@@ -278,13 +278,13 @@ export class Walk {
     // The compiler adds calls of `__name` to functions that run in the page, where it doesn't exist.
     await context.addInitScript('globalThis.__name ??= each => each');
     // Only the phone app can scan a cart that was filled in the store.
-    if (name === 'phone' && this.shop.isInApp) await context.addInitScript(takeShell);
+    if (name === 'phone' && this.shop.isInApp) await context.addInitScript(installNativeShell);
     // Pictures don't use the simulated network, because the app would request a lost picture again and again.
     const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg" />' };
     await context.route(/\/pictures\//, route => route.fulfill(picture).catch(nothing));
-    const luck = randomFrom(this.options.seed + viewport.width);
-    await context.route(/appId=3/, route => this.carry(route, context, luck));
-    if (this.options.notes) context.on('response', response => void this.noteAnswer(response).catch(nothing));
+    const luck = seededRandom(this.options.seed + viewport.width);
+    await context.route(/appId=3/, route => this.simulateNetwork(route, context, luck));
+    if (this.options.notes) context.on('response', response => void this.noteResponse(response).catch(nothing));
     await context.route(/\/provider\/.*\/finished/, async route => {
       const response = await route.fetch();
       const [, token] = /"paymentToken":"([^"]+)"/.exec(await response.text()) ?? [];
@@ -295,7 +295,7 @@ export class Walk {
   }
 
   /** Handles a request to the back end. Depending on the simulated network, it is slow, fails or gets no response. */
-  private async carry(route: Route, context: BrowserContext, luck: () => number): Promise<void> {
+  private async simulateNetwork(route: Route, context: BrowserContext, luck: () => number): Promise<void> {
     const { household, options } = this;
     const request = route.request();
     const body = request.postData() ?? '';
@@ -304,7 +304,7 @@ export class Walk {
       const { cartId, newCartId } = JSON.parse(body) as { cartId?: number; newCartId?: number };
       if (body.includes(token)) sent.add((cartId ?? newCartId)!);
     }
-    this.noteTraffic(request, `-> ${body && brief(JSON.parse(body))}`);
+    this.noteTraffic(request, `-> ${body && toShortJson(JSON.parse(body))}`);
     const isOffline = household.devices.some(device => device.context === context && device.isOffline);
     const isFaulty = options.net === 'faulty';
     if (isOffline || (isFaulty && chance < 0.03)) {
@@ -325,49 +325,51 @@ export class Walk {
       this.noteTraffic(request, 'fails at the back end');
       return route.fulfill({ status: 500, json: { error: 'Something went wrong' } }).catch(nothing);
     }
-    const gone = () => household.held.amountsDeleted(request.url(), body);
-    const before = gone();
+    const productsDeleted = () => household.held.amountsDeleted(request.url(), body);
+    const before = productsDeleted();
     if (chance < 0.6) await sleep(200 + chance * 3000);
     // If another device adds a product while a request to delete it is in progress, the added ones may be deleted, too.
-    const overtaken = gone().flatMap(([name, amount]) => (amount === find(name, before) ? [] : name));
+    const overtaken = productsDeleted().flatMap(([name, amount]) => (amount === findAmount(name, before) ? [] : name));
     const device = household.devices.find(each => each.context === context);
-    if (device && overtaken.length) household.giveUp(device, overtaken);
+    if (device && overtaken.length) household.recordPossibleLoss(device, overtaken);
     await route.continue().catch(nothing);
   }
 
-  private async noteAnswer(response: Response): Promise<void> {
+  private async noteResponse(response: Response): Promise<void> {
     if (!TOLD.test(response.url())) return;
-    this.noteTraffic(response.request(), `<- ${response.status()} ${brief(await response.json())}`);
+    this.noteTraffic(response.request(), `<- ${response.status()} ${toShortJson(await response.json())}`);
   }
 
-  private async add(name: string, context: BrowserContext): Promise<void> {
+  private async addDevice(name: string, context: BrowserContext): Promise<void> {
     const device = new Device(name, context, this.shop);
     this.household.devices.push(device);
-    await this.open(device);
+    await this.openApp(device);
   }
 
-  private async open(device: Device): Promise<void> {
+  private async openApp(device: Device): Promise<void> {
     const page = await device.context.newPage();
-    device.begin(page);
-    page.on('pageerror', error => this.fault(`script error on the ${device.name}: ${String(error).slice(0, 300)}`));
+    device.usePage(page);
+    page.on('pageerror', error =>
+      this.reportFault(`script error on the ${device.name}: ${String(error).slice(0, 300)}`),
+    );
     page.on('popup', window => {
       device.isPaying = true;
-      void this.hand.pay(window).catch(nothing);
+      void this.hand.payOrCancel(window).catch(nothing);
       window.on('close', () => (device.isPaying = false));
     });
     await page.goto('/');
-    await device.calm();
+    await device.waitUntilIdle();
   }
 }
 
-function takeShell(): void {
+function installNativeShell(): void {
   const barcodeScanner = { scan: () => Promise.resolve('1007') };
   Object.assign(window, { nativeShell: { platform: 'android', osVersion: '14', barcodeScanner } });
   addEventListener('load', () => document.dispatchEvent(new Event('deviceready')));
 }
 
 /** Returns the data of a request or response as JSON, without details such as those of products. */
-const brief = (data: unknown): string =>
+const toShortJson = (data: unknown): string =>
   JSON.stringify(data, (key, value) =>
     !value || /^product$|gifts|address|coupon|special/i.test(key) ? undefined : value,
   );

@@ -32,42 +32,45 @@ export class Wants {
   }
 
   /** Records how many of a product there are at the start. */
-  begin(name: string, amount: number): void {
+  setInitialAmount(name: string, amount: number): void {
     this.changes.set(name, [{ by: amount, at: 0, sentAt: 0 }]);
   }
 
   /** Records that a device has changed the quantity of a product by `by`. */
-  change(name: string, { mayFail, ...made }: { by: number; device: { isOffline: boolean }; mayFail: boolean }): void {
+  recordChange(
+    name: string,
+    { mayFail, ...made }: { by: number; device: { isOffline: boolean }; mayFail: boolean },
+  ): void {
     const at = this.now();
     const sentAt = made.device.isOffline ? Infinity : at;
     this.changes.set(name, [...(this.changes.get(name) ?? []), { ...made, at, sentAt, mayFail }]);
   }
 
   /** Records that the app was killed on a device, so that its latest changes may not have been sent yet. */
-  kill(device: object): void {
-    for (const change of this.on(device)) if (change.at > this.now() - ON_ITS_WAY) change.sentAt = Infinity;
+  recordKill(device: object): void {
+    for (const change of this.changesOn(device)) if (change.at > this.now() - ON_ITS_WAY) change.sentAt = Infinity;
   }
 
   /** Records that a device can send its unsent changes now. */
-  tell(device: object): void {
-    for (const change of this.on(device)) change.sentAt = Math.min(change.sentAt, this.now());
+  recordSending(device: object): void {
+    for (const change of this.changesOn(device)) change.sentAt = Math.min(change.sentAt, this.now());
   }
 
   /** Records that a device was replaced by another. Changes that it hadn't sent may be lost. */
-  lose(device: object): void {
-    for (const change of this.on(device)) if (change.sentAt === Infinity) change.mayFail = true;
-    this.tell(device);
+  recordReplacement(device: object): void {
+    for (const change of this.changesOn(device)) if (change.sentAt === Infinity) change.mayFail = true;
+    this.recordSending(device);
   }
 
   /** Records that the shop may have refused the last product that was added on a device, if that was after `since`. */
-  refuse(device: object, since: number): void {
-    const last = this.on(device)
+  recordPossibleRefusal(device: object, since: number): void {
+    const last = this.changesOn(device)
       .toSorted((one, other) => one.at - other.at)
       .at(-1);
     if (last && last.at > since && last.by > 0) last.mayFail = true;
   }
 
-  private on(device: object): Change[] {
+  private changesOn(device: object): Change[] {
     return [...this.changes.values()].flat().filter(change => change.device === device);
   }
 
@@ -75,7 +78,7 @@ export class Wants {
    * Returns how many of a product there should be in carts and orders. Once the product is ordered, two kinds of late
    * changes may have no effect: removing it, and adding more of it if that is sent an hour later or more.
    */
-  amount(name: string, orderedAt: number): Range {
+  expectedAmount(name: string, orderedAt: number): Range {
     const isLate = ({ at, by, sentAt }: Change) =>
       by < 0 ? sentAt > orderedAt - AT_ONCE : sentAt > orderedAt && sentAt - at >= HOUR;
     const changes = this.changes.get(name) ?? [];

@@ -6,13 +6,13 @@ import { AppFooter } from './bars/footer/footer';
 import { InstallApp } from './bars/footer/install-app';
 import { AppHeader } from './bars/header/header';
 import { QvDialogUrlManager } from './frame/dialogs/url-dialogs';
-import { headStart } from './frame/head-start';
+import { waitUntilShown } from './frame/head-start';
 import { Navigation } from './frame/navigation';
-import { painted } from './frame/painted';
+import { nextPaint } from './frame/painted';
 import { Root } from './frame/root';
 import { Destination } from './frame/routing/destination';
 import { SideMenu } from './bars/side-menu/side-menu';
-import { uncover } from './start/uncover';
+import { removePlaceholder } from './start/uncover';
 import { Unreachable } from './start/unreachable';
 import { MainContent } from './frame/widgets/main-content';
 
@@ -41,22 +41,22 @@ export class App implements DoCheck {
     const wide = matchMedia('(width >= 1000px)');
     this.root.isWide = wide.matches;
     wide.addEventListener('change', () => (this.root.isWide = wide.matches));
-    const shown = this.globals.current.name ? Promise.resolve() : inject(Destination).arrival();
-    afterNextRender(() => void this.takePlace(shown));
+    const shown = this.globals.current.name ? Promise.resolve() : inject(Destination).nextArrival();
+    afterNextRender(() => void this.replacePlaceholder(shown));
   }
 
   /** Removes the placeholder that imitates the shop, part by part, as the first screen and the bars are drawn. */
-  private async takePlace(shown: Promise<void>): Promise<void> {
+  private async replacePlaceholder(shown: Promise<void>): Promise<void> {
     await this.dialogs.headStart;
-    void shown.then(() => uncover('section'));
+    void shown.then(() => removePlaceholder('section'));
     // Let the first screen go ahead. Its code or its products are usually about to arrive.
-    if (!this.globals.current.name) await headStart(shown);
-    await painted();
+    if (!this.globals.current.name) await waitUntilShown(shown);
+    await nextPaint();
     this.hasScreen.set(true);
-    await painted();
+    await nextPaint();
     // Remove all of the placeholder, because its bars would show through a screen without bars.
     await shown;
-    uncover();
+    removePlaceholder();
   }
 
   /** Sets the classes in `root.bodyClass` on the page's body. */

@@ -41,7 +41,7 @@ export const GEOCODED = {
 };
 
 /** Returns mocks of the services that an address form needs. A search finds "Herzl 5" in two cities. */
-export function findAddresses({ retailer, settings, isEnabled, mode = 0 }: AddressSetup = {}) {
+export function mockAddressServices({ retailer, settings, isEnabled, mode = 0 }: AddressSetup = {}) {
   const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
   const answers: Record<string, unknown> = {
     'is-enabled-address-setting': { isEnabled: !!isEnabled },

@@ -17,7 +17,7 @@ import type { CartLocals, ServerCartAnswer, ServerCartRequest } from '../app/car
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
 import { MDesign } from '../app/frame/dialogs/m-design';
-import { useDisplay } from '../app/frame/filters/display';
+import { setDisplay } from '../app/frame/filters/display';
 import { Events } from '../app/frame/events';
 import { Destination, type Opening } from '../app/frame/routing/destination';
 import { EnLanguage } from '../app/translations/languages';
@@ -33,7 +33,7 @@ export interface CartRequest {
 export interface CartSetup {
   locals?: Partial<CartLocals>;
   config?: object;
-  heavyLimits?: Parameters<HeavyLimits['take']>[0];
+  heavyLimits?: Parameters<HeavyLimits['setLimits']>[0];
   /** Returns the back end's response to a request of the cart. */
   answer?: (request: CartRequest) => Promise<ServerCartAnswer>;
   providers?: Provider[];
@@ -91,7 +91,7 @@ export function createCart({
     waitForBranchId: async () => 1,
     ...config,
   };
-  useDisplay(ownConfig);
+  setDisplay(ownConfig);
   const injector = open([
     { provide: GET_LOCALS, useValue: getLocals },
     { provide: FIND_ORDER, useValue: findOrder },
@@ -101,7 +101,10 @@ export function createCart({
     { provide: Session, useValue: session },
     { provide: User, useValue: user },
     { provide: StateService, useValue: state },
-    { provide: Destination, useValue: { isFor: state.includes, after: (_: Opening, ask: () => unknown) => ask() } },
+    {
+      provide: Destination,
+      useValue: { isAtOrGoingTo: state.includes, openAfter: (_: Opening, ask: () => unknown) => ask() },
+    },
     ...providers,
     ...[ChosenArea, Config].map(provide => ({ provide, useValue: ownConfig })),
   ]);
@@ -117,7 +120,7 @@ export function createCart({
     told.push([name, payload]);
     emit.call(events, name as never, payload as never);
   }) as Events['emit'];
-  injector.get(HeavyLimits).take(heavyLimits);
+  injector.get(HeavyLimits).setLimits(heavyLimits);
   const [cart, server, sync] = [injector.get(Cart), injector.get(CartExchange), injector.get(CartSync)];
   events.on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
   return {

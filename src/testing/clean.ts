@@ -1,8 +1,8 @@
-import { useDisplay } from '../app/frame/filters/display';
+import { setDisplay } from '../app/frame/filters/display';
 import { EnLanguage, loadTexts } from '../app/translations/languages';
 
 // The default language and format of texts and prices. Tests can set others.
-useDisplay({ language: EnLanguage, retailerCulture: 'en' });
+setDisplay({ language: EnLanguage, retailerCulture: 'en' });
 
 // The DOM of the unit tests has no animations and can't scroll.
 Object.assign(globalThis, { matchMedia: () => ({ matches: true }) });

@@ -10,32 +10,32 @@ interface Zone {
   run<T>(work: () => T): T;
   wrap<T extends (...args: never[]) => unknown>(work: T, source: string): T;
 }
-const current = () => (globalThis as unknown as { Zone: { current: Zone } }).Zone.current;
+const currentZone = () => (globalThis as unknown as { Zone: { current: Zone } }).Zone.current;
 
 /** These return the device and the app that the running code belongs to. */
-const running = () => current().get('device') as Device | undefined;
-const app = () => current().get('app') as { isOpen: boolean } | undefined;
+const runningDevice = () => currentZone().get('device') as Device | undefined;
+const runningApp = () => currentZone().get('app') as { isOpen: boolean } | undefined;
 
 /**
  * Lets several devices run in one test, each with its own storage, event listeners and timers. Turns on fake timers,
  * which all devices share. Returns a function that restores the real globals.
  */
-export function shareWorld(): () => void {
+export function simulateDevices(): () => void {
   vi.useFakeTimers();
   const { setTimeout: later } = globalThis;
   globalThis.setTimeout = ((work: () => void, ms?: number, ...args: never[]) => {
-    const own = app();
+    const own = runningApp();
     return later(
-      current().wrap(() => (!own || own.isOpen) && (work as (...args: never[]) => void)(...args), 'later'),
+      currentZone().wrap(() => (!own || own.isOpen) && (work as (...args: never[]) => void)(...args), 'later'),
       ms,
     );
   }) as typeof setTimeout;
   const { localStorage: shared } = globalThis;
-  vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(() => (running()?.storage as Storage) ?? shared);
-  vi.spyOn(document, 'hidden', 'get').mockImplementation(() => !!running()?.isAway);
+  vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(() => (runningDevice()?.storage as Storage) ?? shared);
+  vi.spyOn(document, 'hidden', 'get').mockImplementation(() => !!runningDevice()?.isAway);
   for (const target of [globalThis, document]) {
     vi.spyOn(target, 'addEventListener').mockImplementation((name: string, listener: unknown) => {
-      running()?.listeners.push([name, listener as () => void]);
+      runningDevice()?.listeners.push([name, listener as () => void]);
     });
   }
   return () => {
@@ -46,7 +46,7 @@ export function shareWorld(): () => void {
 }
 
 /** Creates an injector with its own instances of all services, so that several apps can run in one test. */
-export const apart = (providers: Provider[]): EnvironmentInjector =>
+export const createOwnInjector = (providers: Provider[]): EnvironmentInjector =>
   createEnvironmentInjector(
     [{ provide: ɵINJECTOR_SCOPE, useValue: 'root' }, ...providers],
     TestBed.inject(EnvironmentInjector),
@@ -54,7 +54,7 @@ export const apart = (providers: Provider[]): EnvironmentInjector =>
 
 /** A simulated phone on which a test can open and close the app, with the shopper's cart. */
 export class Device {
-  readonly storage = ownStorage();
+  readonly storage = createStorage();
   readonly listeners: [string, (event: object) => void][] = [];
   isAway = false;
   isOffline = false;
@@ -74,7 +74,7 @@ export class Device {
 
   open(): void {
     const app = { isOpen: true };
-    const zone = current().fork({ name: 'app', properties: { device: this, app } });
+    const zone = currentZone().fork({ name: 'app', properties: { device: this, app } });
     this.isAway = false;
     const session = { getUserLoginData: () => this.uid && { uid: this.uid } };
     const answer = async (request: CartRequest) => {
@@ -87,7 +87,7 @@ export class Device {
         answer,
         locals: { userId: this.uid ?? null },
         providers: [{ provide: Session, useValue: session }],
-        open: apart,
+        open: createOwnInjector,
       }),
     );
     this.page = Object.assign(app, { zone, made });
@@ -95,25 +95,25 @@ export class Device {
 
   /** Closes the app. This stops everything that the app is doing. */
   close(): void {
-    this.tell('pagehide');
+    this.callListeners('pagehide');
     this.page!.isOpen = false;
     this.page = undefined;
     this.listeners.length = 0;
   }
 
   /** Runs `work` as a part of this device's app, for example to change the cart as the shopper would. */
-  use<T>(work: (cart: Device['cart']) => T): T {
+  runInApp<T>(work: (cart: Device['cart']) => T): T {
     return this.page!.zone.run(() => work(this.cart));
   }
 
-  look(isAway = false): void {
+  changeVisibility(isAway = false): void {
     this.isAway = isAway;
-    this.tell('visibilitychange');
+    this.callListeners('visibilitychange');
   }
 
-  connect(isOffline = false): void {
+  changeConnection(isOffline = false): void {
     this.isOffline = isOffline;
-    if (!isOffline) this.tell('online');
+    if (!isOffline) this.callListeners('online');
   }
 
   logIn(uid: number): void {
@@ -121,13 +121,13 @@ export class Device {
     this.page!.zone.run(() => this.page!.made.events.emit('login'));
   }
 
-  private tell(name: string): void {
+  private callListeners(name: string): void {
     const heard = this.listeners.filter(([each]) => each === name);
     this.page?.zone.run(() => heard.forEach(([, listener]) => listener(new Event(name))));
   }
 }
 
-function ownStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {
+function createStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {
   const kept = new Map<string, string>();
   return {
     getItem: key => kept.get(key) ?? null,

@@ -1,5 +1,5 @@
 /** Creates a mock of `navigator.locks`. Several tabs of a test can share it. */
-export function createLocks() {
+export function mockLocks() {
   const taken = new Set<string>();
   return {
     /** Releases all locks, as browsers do when the tabs that hold them are closed. */

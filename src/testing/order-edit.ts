@@ -11,7 +11,7 @@ import { MAY_JOIN_EDIT } from '../app/cart/ordered-cart';
 import type { NewLine, ServerLine } from '../app/cart/types';
 import { Tree } from '../app/catalog/categories/tree';
 import { MDesign } from '../app/frame/dialogs/m-design';
-import { fill } from '../app/frame/hook';
+import { provideHook } from '../app/frame/hook';
 import { OrderEdit } from '../app/orders/edit/order-edit';
 import { SlotChange } from '../app/orders/edit/slot-change';
 import type { Order } from '../app/orders/types';
@@ -52,17 +52,17 @@ export class BackEnd {
    */
   readonly failing: Record<string, number[]> = {};
 
-  async answer({ method = 'GET', url, data }: CartRequest): Promise<object> {
+  async respond({ method = 'GET', url, data }: CartRequest): Promise<object> {
     const [, status] = Object.entries(this.failing).find(([part, all]) => url.includes(part) && all.length) ?? [];
     const failure = status?.shift();
     if (failure && failure > 0) throw { statusCode: failure };
-    const answer = this.take(method, url, data);
+    const answer = this.processRequest(method, url, data);
     if (failure === -2) return new Promise(() => undefined);
     if (failure) throw { statusCode: 0 };
     return answer;
   }
 
-  private take(method: string, url: string, data: CartRequest['data']): object {
+  private processRequest(method: string, url: string, data: CartRequest['data']): object {
     const [, orderId, step, cartId] = /orders\/(\d)(?:\/(reopen|cancelEdit)\/(\d+))?$/.exec(url) ?? [];
     if (step) {
       if (!this.carts.has(Number(cartId))) throw { statusCode: 404, response: { error: 'Cart not found' } };
@@ -91,7 +91,7 @@ export class BackEnd {
  * Opens the app on a shopper's device. `answers` are the shopper's answers to the next dialogs, and `said` the texts of
  * the alerts.
  */
-export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => backEnd.answer(request)) {
+export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => backEnd.respond(request)) {
   const said: string[] = [];
   const answers: unknown[] = [];
   const design = {
@@ -108,12 +108,12 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     [User, { settings: {}, getUserSettings: async () => ({}) }],
     [BranchChoice, { changeBranch: async () => false }],
     [DeliveryMode, {}],
-    [ShopperPlace, { now: {}, goBack: async () => false }],
+    [ShopperPlace, { currentPlace: {}, restorePlace: async () => false }],
     [ActiveLines, { getActiveLines: (lines: NewLine[]) => lines }],
-    [AgeCheck, { ask: vi.fn() }],
+    [AgeCheck, { askForAge: vi.fn() }],
     [MDesign, design],
-    [OrderAttempt, { isFree: async () => true }],
-    [SlotChange, { giveUp: async () => undefined }],
+    [OrderAttempt, { checkLastAttempt: async () => true }],
+    [SlotChange, { dropTriedSlot: async () => undefined }],
     [Tree, {}],
   ];
   const made = createCart({
@@ -122,34 +122,35 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     answer,
     providers: [
       ...useValues.map(([provide, useValue]) => ({ provide, useValue })),
-      fill(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).mayJoin(...asked)),
+      provideHook(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).joinOrEndEdit(...asked)),
     ],
   });
   const { cart } = made;
   const edit = TestBed.inject(OrderEdit);
-  edit.watch();
-  const here = () => Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
-  const inStep = () => vi.waitFor(() => expect(cart.isInStep).toBe(true));
+  edit.followCartUpdates();
+  const quantitiesHere = () =>
+    Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
+  const waitForSync = () => vi.waitFor(() => expect(cart.isSynced).toBe(true));
   /**
    * Waits until the device and the back end have the same cart, and checks that. Returns the quantities, and the id of
    * the order being edited.
    */
-  const settled = async () => {
+  const waitAndCompare = async () => {
     await new Promise(resolve => setTimeout(resolve, 50));
     void cart.init();
-    await inStep();
+    await waitForSync();
     const { amounts, editOrderId } = backEnd.carts.get(cart.serverCartId!) ?? {};
-    expect(here()).toEqual(amounts ?? {});
-    return { amounts: here(), editOrderId, said };
+    expect(quantitiesHere()).toEqual(amounts ?? {});
+    return { amounts: quantitiesHere(), editOrderId, said };
   };
-  return { ...made, backEnd, edit, answers, said, inStep, settled };
+  return { ...made, backEnd, edit, answers, said, inStep: waitForSync, settled: waitAndCompare };
 }
 
 /**
  * Opens the app on a shopper's device, with a new back end. The shopper's cart has the id 7, and contains rice by
  * default.
  */
-export async function start({ amounts = { [RICE]: 10 }, editOrderId }: Partial<HeldCart> = {}) {
+export async function startWithCart({ amounts = { [RICE]: 10 }, editOrderId }: Partial<HeldCart> = {}) {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts, editOrderId });
   localStorage.setItem('serverCartId', '7');

@@ -4,7 +4,7 @@ import { TestBed } from '@angular/core/testing';
  * Records the event listeners that the app adds from now on. Returns a function that closes the page: it removes these
  * listeners, all timers and all services.
  */
-export function openPage(): () => void {
+export function trackPage(): () => void {
   const listening = vi.spyOn(globalThis, 'addEventListener');
   return () => {
     dispatchEvent(new Event('pagehide'));

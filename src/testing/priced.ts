@@ -1,4 +1,4 @@
-import { inForm } from '../app/frame/api/answer-form';
+import { normalizeFields } from '../app/frame/api/answer-form';
 import { priceLine } from '../app/cart/price';
 import { serverQuantity, serverSoldBy } from '../app/cart/sync/server-line';
 import { calculateTotals } from '../app/cart/totals';
@@ -8,9 +8,9 @@ import type { Product } from '../app/product/product';
 /**
  * Calculates the prices of a cart from the back end as the app does, for a shop whose prices include the tax or don't.
  */
-export function priced(cart: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
+export function priceCart(cart: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
   const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
-  const own = inForm(cart).lines.map(from => {
+  const own = normalizeFields(cart).lines.map(from => {
     const product = from.product as Product;
     const [quantity, soldBy] = [serverQuantity(from, product), serverSoldBy(from, product)];
     const line = { gifts: [], ...from, quantity, soldBy } as Partial<CartLine> as CartLine;

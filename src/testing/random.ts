@@ -2,7 +2,7 @@
  * Returns a generator of random numbers from 0 to below 1. The same seed gives the same numbers, so that a failure can
  * be repeated.
  */
-export function randomFrom(seed: number): () => number {
+export function seededRandom(seed: number): () => number {
   return () => {
     seed = (seed + 0x6d2b79f5) | 0;
     let t = Math.imul(seed ^ (seed >>> 15), 1 | seed);

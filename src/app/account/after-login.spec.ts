@@ -42,7 +42,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
     providers: [
       provide(DataLayer),
       provide(LoginDialog),
-      provide(MDesign, { allClosed: async () => undefined }),
+      provide(MDesign, { waitUntilNoneBlocks: async () => undefined }),
       provide(ObligatoryClub),
       provide(QvCaptcha),
       provide(UserVerificationDialog),
@@ -54,10 +54,10 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
           return true;
         },
       }),
-      provide(Session, { getUserLoginData: () => undefined, putOffReload: () => () => undefined }),
+      provide(Session, { getUserLoginData: () => undefined, holdBackReload: () => () => undefined }),
       provide(StateService, { go: async (name: string) => opened.push(name) }),
       provide(User, { getUserSettings: async () => ({}), isVerified: () => true }),
-      provide(Welcome, { greet: () => close('for the club’s own page') }),
+      provide(Welcome, { greetNewShopper: () => close('for the club’s own page') }),
     ],
   });
   const fixture = TestBed.createComponent(dialog);

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
 import { Cart } from '../cart/cart';
-import { cartSettledWithin } from '../cart/sync/settled';
+import { waitUntilSyncedOrLate } from '../cart/sync/settled';
 import { MDesign } from '../frame/dialogs/m-design';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
@@ -54,7 +54,7 @@ export class AfterLogin {
    * Returns the screen that the login dialog's parameters name. Call this while the dialog is open, because closing it
    * removes the parameters from the URL.
    */
-  leadsTo({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): LeadsTo {
+  getNextScreen({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): LeadsTo {
     // A link may name a screen that doesn't exist. Without a name, the router would return its root state.
     return { state: (state && this.state.get(state)?.name) || undefined, params: tryParseJson<RawParams>(params, {}) };
   }
@@ -63,24 +63,24 @@ export class AfterLogin {
    * Closes the dialog, asks the shopper to verify the phone number if necessary, and opens the screen. If the retailer
    * wants every shopper in its loyalty club, opens the club's screen instead.
    */
-  settle(leadsTo: LeadsTo): Promise<void> {
+  closeAndLeadOn(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
-    return (dialog.leadingOn = this.lead(leadsTo).finally(() => (dialog.leadingOn = undefined)));
+    return (dialog.leadingOn = this.closeVerifyAndOpenNext(leadsTo).finally(() => (dialog.leadingOn = undefined)));
   }
 
   /** Closes the dialog, unless the app is about to reload. */
-  async close(): Promise<void> {
+  async closeLoginDialog(): Promise<void> {
     if (this.session.isReloading) return;
     // Loading the account may bring a new loyalty card, which reloads the app. The dialog has to be closed before, or
     // it would open again after the reload.
-    const reload = this.session.putOffReload();
-    await this.closeDialog().finally(reload);
+    const reload = this.session.holdBackReload();
+    await this.closeOnceCartSettled().finally(reload);
   }
 
-  private async closeDialog(): Promise<void> {
+  private async closeOnceCartSettled(): Promise<void> {
     // If the shopper has another cart, a dialog about it opens above the login dialog, and has to be closed first.
-    await cartSettledWithin(this.cart, this.events, CART_MS);
-    while (this.design.activeDialog && !this.urlDialogs.isOnTop) await this.events.next('mDesign.closed');
+    await waitUntilSyncedOrLate(this.cart, this.events, CART_MS);
+    while (this.design.activeDialog && !this.urlDialogs.isUrlDialogOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();
     // Going back may take longer on a busy phone. Waits for it, so that the next screen doesn't interrupt it.
     await quietly(this.state.transition?.promise);
@@ -90,40 +90,40 @@ export class AfterLogin {
    * Opens the screen for a new password. It replaces the login dialog in the history, so that "back" doesn't open the
    * dialog again.
    */
-  forgotPassword(email?: string): void {
+  openForgottenPassword(email?: string): void {
     const params = { email: email || undefined, domain: this.state.params['domain'] };
     void this.state.go('app.forgottenPassword', params, { inherit: false, location: 'replace' });
   }
 
-  private async lead(leadsTo: LeadsTo): Promise<void> {
+  private async closeVerifyAndOpenNext(leadsTo: LeadsTo): Promise<void> {
     const onHold = onDevice.getItem(STATE_ON_HOLD_KEY);
-    if (onHold && !leadsTo.state) leadsTo = this.leadsTo({ loginDialogRetState: onHold });
-    await this.close();
+    if (onHold && !leadsTo.state) leadsTo = this.getNextScreen({ loginDialogRetState: onHold });
+    await this.closeLoginDialog();
     if (!this.session.isReloading) {
       const settings = await quietly(this.user.getUserSettings());
       // If the account can't be loaded, it is unknown whether the phone number still has to be verified.
       if (settings && !this.session.isReloading && !this.user.isVerified()) await quietly(this.verification.show());
-      const { page } = this.club;
-      if (page) leadsTo = { state: page, params: { showRegistrationForm: true } };
+      const { pageToJoin } = this.club;
+      if (pageToJoin) leadsTo = { state: pageToJoin, params: { showRegistrationForm: true } };
     }
-    await this.goOn(leadsTo);
+    await this.openNextScreen(leadsTo);
   }
 
   /**
    * Opens the screen. Without a `state`, leaves that to the code that has asked the shopper to log in on the way to
    * another screen, if any. If the app is about to reload, stores the screen for the next start, and never settles.
    */
-  async goOn({ state, params = {} }: LeadsTo): Promise<void> {
+  async openNextScreen({ state, params = {} }: LeadsTo): Promise<void> {
     const { destination } = this;
-    const isLed = !state && !!destination.wanted;
+    const isLed = !state && !!destination.wantedScreen;
     if (this.session.isReloading) {
       onDevice.removeItem(STATE_ON_HOLD_KEY);
-      if (!isLed) destination.set([state ?? this.state.current.name!, { ...params, ...NO_DIALOG }]);
+      if (!isLed) destination.setWantedScreen([state ?? this.state.current.name!, { ...params, ...NO_DIALOG }]);
       return new Promise(() => undefined);
     }
     if (isLed) return;
     // Waits until other dialogs are closed, such as the one about the terms, because they would block the next screen.
-    await this.design.allClosed();
+    await this.design.waitUntilNoneBlocks();
     // If the screen refuses to open, it shows the reason itself.
     await quietly(this.state.go(state ?? '.', { ...params, ...NO_DIALOG }));
   }

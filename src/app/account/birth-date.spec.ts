@@ -1,10 +1,10 @@
-import { birthDateOf, dayOf } from './birth-date';
+import { toStoredBirthDate, toDateFieldValue } from './birth-date';
 
 it.each([
   ['Auckland, in summer', '1990-04-30T11:00:00.000Z'],
   ['Jerusalem', '1990-04-30T21:00:00.000Z'],
   ['Honolulu', '1990-05-01T10:00:00.000Z'],
-  ['the app’s own form', birthDateOf('1990-05-01')],
+  ['the app’s own form', toStoredBirthDate('1990-05-01')],
 ])('reads the same birthday from a date that was entered in %s', (_, stored) => {
-  expect(dayOf(stored)).toBe('1990-05-01');
+  expect(toDateFieldValue(stored)).toBe('1990-05-01');
 });

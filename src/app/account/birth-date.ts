@@ -1,4 +1,4 @@
-import { written } from '../frame/filters/dates';
+import { formatMoment } from '../frame/filters/dates';
 
 /**
  * Local midnight is between 13 hours before midnight in UTC (Auckland in summer) and 10 hours after it (Honolulu). If
@@ -10,11 +10,11 @@ const EARLIEST_MS = 13 * 3600_000;
  * Returns a stored birth date as the value of a date field. It is stored as the midnight at which that day began,
  * either in UTC or in the time zone where it was entered.
  */
-export const dayOf = (moment?: string | null): string =>
-  moment ? written(new Date(moment).getTime() + EARLIEST_MS, 'field') : '';
+export const toDateFieldValue = (moment?: string | null): string =>
+  moment ? formatMoment(new Date(moment).getTime() + EARLIEST_MS, 'field') : '';
 
 /** Returns today's date as the value of a date field. Birth dates can't be later. */
-export const today = (): string => written(Date.now(), 'field', false);
+export const today = (): string => formatMoment(Date.now(), 'field', false);
 
 /** Returns the value of a date field in the format in which birth dates are stored. */
-export const birthDateOf = (day: string): string | null => (day ? `${day}T00:00:00.000Z` : null);
+export const toStoredBirthDate = (day: string): string | null => (day ? `${day}T00:00:00.000Z` : null);

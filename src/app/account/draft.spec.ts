@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createAccount } from '../../testing/account';
-import { dropDraft, keepDraft } from './draft';
+import { dropDraft, restoreAndKeepDraft } from './draft';
 import type { Session } from './session';
 
 let account: ReturnType<typeof createAccount>;
@@ -9,10 +9,10 @@ afterEach(() => void vi.useRealTimers());
 
 /** Types a text into a form and switches to another tab, which stores the draft. */
 const write = (text: string): void => {
-  TestBed.runInInjectionContext(() => keepDraft('passwordMail', () => ({ text, password: 'secret' })));
+  TestBed.runInInjectionContext(() => restoreAndKeepDraft('passwordMail', () => ({ text, password: 'secret' })));
   document.dispatchEvent(new Event('visibilitychange'));
 };
-const found = () => TestBed.runInInjectionContext(() => keepDraft('passwordMail', () => ({})));
+const found = () => TestBed.runInInjectionContext(() => restoreAndKeepDraft('passwordMail', () => ({})));
 
 const logOut = async (session: Session) => {
   account.request.mockResolvedValueOnce({ success: true });
@@ -34,7 +34,7 @@ it.each<[string, (session: Session) => unknown, boolean]>([
 it('a shopper’s draft is restored after an expired login, but not after a logout', async () => {
   await account.logIn();
   write('My order');
-  account.session.expire();
+  account.session.expireLogin();
   document.dispatchEvent(new Event('visibilitychange'));
   expect(found()).toEqual({});
   await account.logIn();

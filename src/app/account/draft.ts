@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { tryParseJson } from '../frame/json';
 import { inTab } from '../frame/kept';
-import { whenLeaving } from '../frame/when-leaving';
+import { onHideOrDestroy } from '../frame/when-leaving';
 import { Session } from './session';
 
 /** How long a guest's draft is valid. After that, somebody else may be using the device. */
@@ -16,46 +16,46 @@ interface Draft {
 /** Drafts by the name of their form. The keys of shoppers' drafts also contain the shopper's id. */
 type Drafts = Record<string, Draft | undefined>;
 
-const read = (key: 'drafts' | 'ownDrafts') => tryParseJson<Drafts>(inTab.getItem(key), {});
+const readDrafts = (key: 'drafts' | 'ownDrafts') => tryParseJson<Drafts>(inTab.getItem(key), {});
 
-const change = (key: 'drafts' | 'ownDrafts', changed: Drafts): void =>
-  inTab.setItem(key, JSON.stringify({ ...read(key), ...changed }));
+const updateDrafts = (key: 'drafts' | 'ownDrafts', changed: Drafts): void =>
+  inTab.setItem(key, JSON.stringify({ ...readDrafts(key), ...changed }));
 
 /** Returns the form's values as JSON, without passwords. */
-const written = (form: object): string =>
+const toJsonWithoutPasswords = (form: object): string =>
   JSON.stringify(form, (name, value) => (/password/i.test(name) ? undefined : value));
 
 /**
  * Returns the values in `form` that differ from the `known` ones. A draft should contain only these, because the known
  * data may have changed when the draft is restored.
  */
-export const typedOver = <T extends object>(known: T, form: T): Partial<T> =>
+export const getChangedFields = <T extends object>(known: T, form: T): Partial<T> =>
   Object.fromEntries(Object.entries(form).filter(([name, value]) => value !== known[name as keyof T])) as Partial<T>;
 
 /** Removes a guest's draft, so that the form doesn't restore it. */
-export const dropDraft = (form: string): void => change('drafts', { [form]: undefined });
+export const dropDraft = (form: string): void => updateDrafts('drafts', { [form]: undefined });
 
 /**
  * Returns the stored draft of a form. Also stores what `get` returns, without passwords, when the form closes or the
  * app is hidden, because a phone may discard a hidden app. A draft is removed by a logout or when the tab is closed. It
  * stays if a guest logs in, or if a shopper logs in again after an expired login.
  */
-export function keepDraft<T extends object>(form: string, get: () => T): Partial<T> {
+export function restoreAndKeepDraft<T extends object>(form: string, get: () => T): Partial<T> {
   const session = inject(Session);
-  const { logouts } = session;
+  const { logoutCount } = session;
   const uid = session.getUserLoginData()?.uid;
-  whenLeaving(() => {
-    if (session.logouts !== logouts) return;
+  onHideOrDestroy(() => {
+    if (session.logoutCount !== logoutCount) return;
     const now = session.getUserLoginData()?.uid;
     const owner = uid ?? now;
     // Another shopper has logged in since the form was opened.
     if (now && owner !== now) return;
-    const draft = { at: Date.now(), form: written(get()) };
-    change('drafts', { [form]: owner ? undefined : draft });
-    if (owner) change('ownDrafts', { [`${form}:${owner}`]: draft });
+    const draft = { at: Date.now(), form: toJsonWithoutPasswords(get()) };
+    updateDrafts('drafts', { [form]: owner ? undefined : draft });
+    if (owner) updateDrafts('ownDrafts', { [`${form}:${owner}`]: draft });
   });
-  const { [form]: guests } = read('drafts');
-  const { [`${form}:${uid}`]: own } = read('ownDrafts');
+  const { [form]: guests } = readDrafts('drafts');
+  const { [`${form}:${uid}`]: own } = readDrafts('ownDrafts');
   const recent = guests && Date.now() < guests.at + GUEST_MS ? guests : undefined;
   const latest = uid && own && !(recent && recent.at > own.at) ? own : recent;
   return tryParseJson<Partial<T>>(latest?.form, {});

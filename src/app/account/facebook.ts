@@ -33,8 +33,8 @@ export class Facebook {
   /** Shows an alert if the login fails. Rejects with undefined if the shopper has cancelled it. */
   async login(): Promise<void> {
     try {
-      const { email, accessToken } = await this.connect(this.shell!.facebook!);
-      await this.openSession(accessToken, email);
+      const { email, accessToken } = await this.logInToFacebook(this.shell!.facebook!);
+      await this.logInToShop(accessToken, email);
     } catch (error) {
       const { errorCode, errorMessage, message } = error as FacebookFailure;
       if (Number(errorCode) === CANCELLED) throw undefined;
@@ -45,7 +45,7 @@ export class Facebook {
   }
 
   /** Logs in to Facebook. Tries again if the plug-in has granted access but isn't connected. */
-  private async connect(plugin: FacebookLogin): Promise<{ email?: string; accessToken: string }> {
+  private async logInToFacebook(plugin: FacebookLogin): Promise<{ email?: string; accessToken: string }> {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       const { authResponse } = await plugin.login(['email']);
       if (!authResponse) throw new Error('No auth response');
@@ -56,7 +56,7 @@ export class Facebook {
     throw new Error('Not connected');
   }
 
-  private async openSession(access_token: string, email?: string): Promise<void> {
+  private async logInToShop(access_token: string, email?: string): Promise<void> {
     const url = 'retailers/:rid/sessions/facebook';
     const answer = await this.api
       .request<SessionResponse>({ method: 'POST', url, data: { access_token } }, { hideError: true })

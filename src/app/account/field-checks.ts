@@ -6,7 +6,7 @@ import { EMAIL } from './login-data';
 import { isPhone } from './phone-parts';
 
 /** Returns a check that a field is filled in. The problem reads "Please enter" and the label. */
-export const filled =
+export const requiredField =
   (label: string): Check =>
   value =>
     value ? undefined : pleaseEnter(label);
@@ -27,13 +27,13 @@ const rule =
     fits(value) ? undefined : translate(problem);
 
 /** Returns a check that a field is filled in or a box is ticked. */
-export const given = (problem: string): Check => rule(value => !!value, problem);
+export const required = (problem: string): Check => rule(value => !!value, problem);
 
 /** Checks that the box for the shop's terms is ticked. */
-export const isAccepted = given('Please confirm that you accept the terms and conditions for using this service');
+export const isAccepted = required('Please confirm that you accept the terms and conditions for using this service');
 
 /** Combines several checks into one, which returns the first problem. */
-export const all =
+export const allOf =
   (...checks: Check[]): Check =>
   value => {
     for (const check of checks) {
@@ -43,15 +43,15 @@ export const all =
     return undefined;
   };
 
-export const isEmail: Check = all(
-  filled('Email'),
+export const isEmail: Check = allOf(
+  requiredField('Email'),
   rule(value => EMAIL.test(value), 'Please enter a valid email address'),
 );
 
 /** Returns a check for a password that the shopper is choosing, not for an existing one. */
-export const isNewPassword = (longest = 30): Check =>
-  all(
-    filled('Password'),
+export const newPasswordCheck = (longest = 30): Check =>
+  allOf(
+    requiredField('Password'),
     rule(({ length }) => length >= 6, 'Password must include at least 6 characters'),
     rule(({ length }) => length <= longest, 'Password should not be longer than 30 characters'),
     rule(
@@ -60,18 +60,18 @@ export const isNewPassword = (longest = 30): Check =>
     ),
   );
 
-export const isFirstName: Check = all(
-  rule(isPlain, 'Please enter first name'),
+export const isFirstName: Check = allOf(
+  rule(isStorableName, 'Please enter first name'),
   rule(({ length }) => length <= 50, 'First name should not be longer than 50 characters'),
 );
 
-export const isLastName: Check = all(
-  rule(isPlain, 'Please enter last name'),
+export const isLastName: Check = allOf(
+  rule(isStorableName, 'Please enter last name'),
   rule(({ length }) => length <= 50, 'Last name should not be longer than 50 characters'),
 );
 
-export const isPersonalId: Check = all(
-  given('Please enter ID'),
+export const isPersonalId: Check = allOf(
+  required('Please enter ID'),
   rule(({ length }) => length === 9, 'Please enter a 9-digit number'),
   rule(value => /^\d+$/.test(value), 'Only digits should be typed'),
 );
@@ -80,8 +80,8 @@ export const isPersonalId: Check = all(
 export const isBirthDate: Check = rule(day => day <= today(), "The birth date can't be in the future");
 
 /** Accepts ten to twelve digits, with or without separators. */
-export const isMobilePhone: Check = all(
-  given('Please enter a Mobile phone'),
+export const isMobilePhone: Check = allOf(
+  required('Please enter a Mobile phone'),
   rule(value => isPhone(value, 10, 12), 'Invalid Mobile phone'),
 );
 
@@ -95,6 +95,6 @@ export const isAnyPhone: Check = rule(value => isPhone(value, 8), 'Please enter 
 export const isPhoneForCode: Check = rule(value => isPhone(value, 10), 'Enter valid phone number');
 
 /** Whether a name is filled in and has no emojis, which the back end can't store. */
-function isPlain(name: string): boolean {
+function isStorableName(name: string): boolean {
   return !!name && !/[\ud800-\udfff]/.test(name);
 }

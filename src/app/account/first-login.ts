@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { isOutage } from '../frame/api/outage';
-import { tellFailure } from '../frame/api/tell-failure';
+import { alertFailure } from '../frame/api/tell-failure';
 import { Events } from '../frame/events';
 import { Session } from './session';
 
@@ -20,7 +20,7 @@ export class FirstLogin {
    * Calls `make` to create the account or set the password, then logs in. Shows the failure if one of them fails. If
    * `make` is refused after an unfinished attempt, tries to log in all the same. If that works, returns undefined.
    */
-  async after<T>(
+  async runAndLogIn<T>(
     make: () => Promise<T>,
     { email, password }: { email: string; password: string },
     recaptchaHash?: string | null,
@@ -33,7 +33,7 @@ export class FirstLogin {
       if (isOutage(failure)) this.halfwayEmail = email;
       // `make` may have been refused because an earlier attempt has worked. If so, the password is valid.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
-      if (!mayBeMade) this.fail(failure);
+      if (!mayBeMade) this.showAndThrow(failure);
       refusal = failure;
     }
     this.halfwayEmail = email;
@@ -42,14 +42,14 @@ export class FirstLogin {
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
       if (!isUntold) throw failure;
       // If this login gets no response either, it is still unknown whether the earlier attempt has worked.
-      this.fail(isOutage(failure) ? failure : refusal);
+      this.showAndThrow(isOutage(failure) ? failure : refusal);
     });
     this.halfwayEmail = undefined;
     return answer;
   }
 
-  private fail(failure: unknown): never {
-    tellFailure(this.events, failure);
+  private showAndThrow(failure: unknown): never {
+    alertFailure(this.events, failure);
     throw failure;
   }
 }

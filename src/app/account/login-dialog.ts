@@ -36,7 +36,7 @@ export class LoginDialog {
   leadingOn?: Promise<void>;
 
   /** Whether the URL names the login dialog. This is also the case before the dialog is visible. */
-  get isAsked(): boolean {
+  get isInUrl(): boolean {
     return queryOf(this.location.path()).has('loginOrRegister');
   }
 
@@ -50,7 +50,7 @@ export class LoginDialog {
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
     // The draft "registering" reopens the registration tab after a reload. A dialog that the shopper opens anew begins
     // with the login.
-    if (!this.isAsked) dropDraft('registering');
+    if (!this.isInUrl) dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,
       loginDialogTitle: title,

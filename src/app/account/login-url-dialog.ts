@@ -4,7 +4,7 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
 import { URL_DIALOG_DATA_QUERY_PARAMS } from '../frame/dialogs/params';
-import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
+import { showUrlDialog, provideUrlDialog } from '../frame/dialogs/url-dialogs';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { inTab, onDevice } from '../frame/kept';
 import { Reload } from '../frame/reload';
@@ -30,7 +30,7 @@ const isLoginRequired = ({ status }: RetailerSettings, params: { userConfirmatio
  * The login dialog is open while the URL contains its parameter. So links can open it, and it is still open after a
  * reload.
  */
-export const loginDialog = urlDialog<RetailerSettings>({
+export const loginDialog = provideUrlDialog<RetailerSettings>({
   queryParams: ['loginOrRegister'],
   dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
   paramResolve: async () => {
@@ -44,7 +44,7 @@ export const loginDialog = urlDialog<RetailerSettings>({
     // Shoppers who are already logged in can get here by "forward" or in a second tab. They can always close the
     // dialog.
     const canClose = !!inject(Session).getUserLoginData() || !isLoginRequired(retailerData, params);
-    const result = showLinked<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
+    const result = showUrlDialog<LoginOrRegisterCtrl | LoginOrRegisterCtrlV2>({
       load: isLoginUnified(retailerData)
         ? () => import('./login-or-register-v2/login-or-register-v2').then(m => m.LoginOrRegisterCtrlV2)
         : () => import('./login-or-register/login-or-register').then(m => m.LoginOrRegisterCtrl),
@@ -56,15 +56,15 @@ export const loginDialog = urlDialog<RetailerSettings>({
     const reloader = inject(Reload);
     // A login in another tab is valid here, too, so this tab reloads without the dialog. If there was a login before,
     // the other tab has only updated it.
-    const follow = ({ key, oldValue }: StorageEvent) => {
+    const reloadAfterLogin = ({ key, oldValue }: StorageEvent) => {
       if (key !== 'userLoginData' || oldValue) return;
-      reloader.startWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
+      reloader.reloadWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
     };
-    addEventListener('storage', follow);
+    addEventListener('storage', reloadAfterLogin);
     // Removes what was stored for this login, so that a later one doesn't use it: the next screen, and where a code was
     // sent.
     return result.finally(() => {
-      removeEventListener('storage', follow);
+      removeEventListener('storage', reloadAfterLogin);
       onDevice.removeItem(STATE_ON_HOLD_KEY);
       inTab.removeItem(SENT_CODE_KEY);
     });

@@ -32,24 +32,24 @@ export class LoginViews {
    */
   getValidLoginScreenBasedOnBackendConfiguration(settings: Settings, notice?: string): void {
     const isByCode = settings.mainLoginPage === 'otp-login' && settings.isLoginViaOtpActive;
-    this.start(isByCode ? this.firstOfCode(settings) : DEFAULT, notice);
+    this.startWith(isByCode ? this.chooseFirstCodeView(settings) : DEFAULT, notice);
   }
 
   /**
    * Returns the first view of a login with a one-time code: the choice between text message and e-mail, if there is
    * one. Otherwise, also selects how the code is sent.
    */
-  firstOfCode({ allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms }: Settings) {
+  chooseFirstCodeView({ allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms }: Settings) {
     if (byEmail && bySms && !this.hasOneField) return SELECT_OTP_OPTION;
     this.otpOptionSelected = byEmail ? LOGIN_WITH_OTP_OPTIONS.EMAIL : LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
     return ENTER_OTP_PHONE_OR_EMAIL;
   }
 
   /** Shows a view and forgets the previous ones, so that "back" closes the dialog. */
-  start(view: LoginOrRegisterScreen, notice = ''): void {
+  startWith(view: LoginOrRegisterScreen, notice = ''): void {
     this.notice = notice;
     this.previous = [{ view, otpPhoneOrEmail: '' }];
-    this.turnTo(view);
+    this.switchTo(view);
   }
 
   show(view: LoginOrRegisterScreen): void {
@@ -57,21 +57,21 @@ export class LoginViews {
     // If another code was sent, the same view stays open. "Back" mustn't lead to it twice.
     if (view === this.current) return;
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
-    this.turnTo(view);
+    this.switchTo(view);
   }
 
   /**
    * Asks for the code that was just sent. Stores where it was sent, because the page may reload while the shopper is
    * looking for the message.
    */
-  showSent(): void {
+  askForSentCode(): void {
     const { otpPhoneOrEmail, otpOptionSelected } = this;
     inTab.setItem(SENT_CODE_KEY, JSON.stringify({ otpPhoneOrEmail, otpOptionSelected }));
     this.show(ENTER_CODE_TO_VALIDATE);
   }
 
   /** Asks for a code that was sent before the page reloaded. Returns false if there is none. */
-  showSentBefore(): boolean {
+  resumeSentCode(): boolean {
     const sent = tryParseJson<Partial<LoginViews>>(inTab.getItem(SENT_CODE_KEY), {});
     if (!sent.otpPhoneOrEmail) return false;
     Object.assign(this, sent);
@@ -86,22 +86,22 @@ export class LoginViews {
   }
 
   /** Removes the previous view from the history and returns it. Returns undefined if "back" should close the dialog. */
-  takePrevious() {
+  popPrevious() {
     const entry = this.previous.pop();
     return entry?.view === this.current ? undefined : entry;
   }
 
-  /** Shows a view that `takePrevious` has returned. */
+  /** Shows a view that `popPrevious` has returned. */
   restore({ view, otpPhoneOrEmail }: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }): void {
-    this.turnTo(view);
+    this.switchTo(view);
     this.otpPhoneOrEmail = otpPhoneOrEmail;
   }
 
-  protected turnTo(view: LoginOrRegisterScreen): void {
+  protected switchTo(view: LoginOrRegisterScreen): void {
     // The code was accepted, or isn't needed any more.
     if (this.current === ENTER_CODE_TO_VALIDATE) inTab.removeItem(SENT_CODE_KEY);
     this.current = view;
-    takeFocus();
+    focusFirstField();
   }
 }
 
@@ -109,7 +109,7 @@ export class LoginViews {
  * Focuses the first field of the new view, so that the shopper can go on typing. The button that was tapped has
  * disappeared with the old view.
  */
-function takeFocus(): void {
+function focusFirstField(): void {
   // A tab that was tapped is still visible, and keeps the focus.
   if (document.activeElement?.matches('qv-dialog-container [role=tab]')) return;
   setTimeout(() => {

@@ -29,10 +29,10 @@ export class OrganizationCheck {
    * meantime wait for the same check.
    */
   check(): Promise<void> {
-    return (this.running ??= this.tell().finally(() => (this.running = undefined)));
+    return (this.running ??= this.greetOrLogOut().finally(() => (this.running = undefined)));
   }
 
-  private async tell(): Promise<void> {
+  private async greetOrLogOut(): Promise<void> {
     if (!this.session.getUserLoginData()) return;
     const settings = await this.user.getUserSettings();
     // The shopper's account couldn't be loaded, so nothing is known about the organisation.

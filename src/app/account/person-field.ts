@@ -5,24 +5,33 @@ import { ConfirmPassword } from '../frame/widgets/confirm-password';
 import { PasswordEye } from '../frame/widgets/password-eye';
 import { TypedAs } from '../frame/widgets/typed-as';
 import { today } from './birth-date';
-import { all, filled, isAnyPhone, isBirthDate, isEmail, isFirstName, isLastName, isPersonalId } from './field-checks';
+import {
+  allOf,
+  requiredField,
+  isAnyPhone,
+  isBirthDate,
+  isEmail,
+  isFirstName,
+  isLastName,
+  isPersonalId,
+} from './field-checks';
 
 /** The input type, keyboard, autocompletion and check of each field. */
 const FIELDS = {
   firstName: { type: 'text', typedAs: 'text', autocomplete: 'given-name', check: isFirstName },
   lastName: { type: 'text', typedAs: 'text', autocomplete: 'family-name', check: isLastName },
   phoneNumber: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: isAnyPhone },
-  phone: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: all() },
+  phone: { type: 'tel', typedAs: 'phone', autocomplete: 'tel', check: allOf() },
   birthDate: { type: 'date', typedAs: 'text', autocomplete: 'bday', check: isBirthDate },
   personalId: { type: 'text', typedAs: 'digits', autocomplete: 'off', check: isPersonalId },
-  code: { type: 'text', typedAs: 'text', autocomplete: 'off', check: filled('Reset code') },
+  code: { type: 'text', typedAs: 'text', autocomplete: 'off', check: requiredField('Reset code') },
   email: { type: 'email', typedAs: 'text', autocomplete: 'email', check: isEmail },
-  password: { type: 'password', typedAs: 'password', autocomplete: 'new-password', check: filled('Password') },
+  password: { type: 'password', typedAs: 'password', autocomplete: 'new-password', check: requiredField('Password') },
   confirmPassword: {
     type: 'password',
     typedAs: 'password',
     autocomplete: 'new-password',
-    check: filled('Confirm Password'),
+    check: requiredField('Confirm Password'),
   },
 } as const;
 

@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import type { CustomPhoneValidation } from '../frame/config/types';
 import { TranslatePipe } from '../frame/filters/translate';
-import { isListed } from './phone-parts';
+import { isCodeAllowed } from './phone-parts';
 import type { Phone } from './types';
 
 /**
@@ -60,7 +60,7 @@ export class PhoneCodes {
   /** Whether the browser may fill in the codes of the shopper's own phone number. */
   readonly isFilled = input(false);
 
-  protected readonly isListed = isListed;
+  protected readonly isListed = isCodeAllowed;
   protected readonly parts = [
     {
       key: 'countryCode',

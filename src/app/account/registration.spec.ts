@@ -18,20 +18,20 @@ it.each([
   const session = {
     login: async () => (login = { uid: 5 }),
     getUserLoginData: () => login,
-    putOffReload: () => reload,
+    holdBackReload: () => reload,
   };
   const request = () => (isDone ? Promise.resolve({ userId: 5 }) : Promise.reject({ response: { error: 'Taken' } }));
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: {} },
-      { provide: DataLayer, useValue: { push, click: () => undefined } },
-      { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
+      { provide: DataLayer, useValue: { push, recordButtonClick: () => undefined } },
+      { provide: QvCaptcha, useValue: { resetCaptchas: () => undefined, getLastCaptchaVerifyHash: () => null } },
       { provide: Session, useValue: session },
     ],
   });
   const registration = TestBed.inject(Registration);
-  registration.invite('invitation', 'dana@shop.example');
+  registration.storeInvitation('invitation', 'dana@shop.example');
   Object.assign(localStorage, { inviteId: '70', promotionId: '7' });
   const user = { email: 'dana@shop.example', password: 'secret1' };
   const welcome = async () => {
@@ -61,14 +61,14 @@ it('after a registration without a response, the next attempt logs in if the pas
     providers: [
       { provide: Api, useValue: { request: () => Promise.reject(failures.shift()) } },
       { provide: Cart, useValue: {} },
-      { provide: DataLayer, useValue: { push: () => undefined, click: () => undefined } },
-      { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
+      { provide: DataLayer, useValue: { push: () => undefined, recordButtonClick: () => undefined } },
+      { provide: QvCaptcha, useValue: { resetCaptchas: () => undefined, getLastCaptchaVerifyHash: () => null } },
       {
         provide: Session,
         useValue: {
           login,
           getUserLoginData: () => (knowsPassword ? { uid: 5 } : undefined),
-          putOffReload: () => vi.fn(),
+          holdBackReload: () => vi.fn(),
         },
       },
     ],
@@ -99,14 +99,14 @@ it.each([
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: {} },
-      { provide: DataLayer, useValue: { push: () => undefined, click: () => undefined } },
+      { provide: DataLayer, useValue: { push: () => undefined, recordButtonClick: () => undefined } },
       { provide: Location, useValue: { path: () => address } },
-      { provide: QvCaptcha, useValue: { renew: () => undefined, getLastCaptchaVerifyHash: () => null } },
-      { provide: Session, useValue: { getUserLoginData: () => undefined, putOffReload: () => vi.fn() } },
+      { provide: QvCaptcha, useValue: { resetCaptchas: () => undefined, getLastCaptchaVerifyHash: () => null } },
+      { provide: Session, useValue: { getUserLoginData: () => undefined, holdBackReload: () => vi.fn() } },
     ],
   });
   const registration = TestBed.inject(Registration);
-  registration.invite('invitation', invited);
+  registration.storeInvitation('invitation', invited);
   await registration.register({ email, password: 'secret1' }, async () => undefined);
   expect(request.mock.calls[0][0].data.externalUserCode).toBe(code);
 });

@@ -62,7 +62,7 @@ export class Registration {
    * Stores a verified invitation until the tab is closed. `email` is empty if the retailer doesn't know the shopper's
    * e-mail address.
    */
-  invite(externalUserCode: string, email: string): void {
+  storeInvitation(externalUserCode: string, email: string): void {
     inTab.setItem('invitedUser', JSON.stringify({ externalUserCode, email }));
   }
 
@@ -71,15 +71,15 @@ export class Registration {
    * a loyalty card, the app reloads only after `welcome` and after the cart has been merged.
    */
   async register(user: NewUser, welcome: () => Promise<void>): Promise<boolean> {
-    const reload = this.session.putOffReload();
+    const reload = this.session.holdBackReload();
     let merging: Promise<unknown> | undefined;
     try {
-      const { cartId } = await this.open(user);
+      const { cartId } = await this.createAccount(user);
       if (cartId) merging = quietly(this.cart.replaceCart(cartId, true));
       await welcome();
       return true;
     } catch (failure) {
-      this.countFailure(user.email, failure);
+      this.reportFailure(user.email, failure);
       return false;
     } finally {
       await merging;
@@ -87,24 +87,24 @@ export class Registration {
     }
   }
 
-  private async open(user: NewUser): Promise<RegistrationAnswer> {
+  private async createAccount(user: NewUser): Promise<RegistrationAnswer> {
     const { email, firstName, lastName, allowSendPromotions } = user;
-    this.dataLayer.click('Register to site');
+    this.dataLayer.recordButtonClick('Register to site');
     this.session.emailForReActivation = email;
     const data = {
       ...user,
       invitePromotion: invitePromotion(),
-      externalUserCode: this.externalUserCodeOf(email),
+      externalUserCode: this.findInvitationCode(email),
       cartId: this.cart.serverCartId,
       recaptchaHash: this.captcha.getLastCaptchaVerifyHash(),
     };
     const create = () =>
       this.api.request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
-    const answer = await this.firstLogin.after(create, user);
+    const answer = await this.firstLogin.runAndLogIn(create, user);
     // Removes both kinds of invitation, because they aren't meant for the next shopper who registers on this device.
     inTab.removeItem('invitedUser');
     for (const key of INVITATION_KEYS) onDevice.removeItem(key);
-    this.dataLayer.click('Register successful');
+    this.dataLayer.recordButtonClick('Register successful');
     const id = answer?.userId ?? this.session.getUserLoginData()!.uid;
     this.events.emit('customerRegistration', { id, firstName, lastName, email, allowSendPromotions });
     onDevice.setItem(JUST_REGISTERED_KEY, 'true');
@@ -116,7 +116,7 @@ export class Registration {
    * Returns the code of the stored invitation if it is meant for the shopper who is registering. Either they have typed
    * the invited e-mail address, or the invitation has opened this form, where they may type another one.
    */
-  private externalUserCodeOf(typed: string): string | undefined {
+  private findInvitationCode(typed: string): string | undefined {
     const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});
     const asked = queryOf(this.location.path()).get('registrationEmail') ?? '';
     const isInvited = [typed, asked].some(email => email.toLowerCase() === invited.email?.toLowerCase());
@@ -127,8 +127,8 @@ export class Registration {
    * Reports the failed registration to analytics, with the e-mail address and the back end's error. Also resets the
    * captcha.
    */
-  private countFailure(email: string, failure: unknown): void {
-    this.captcha.renew();
+  private reportFailure(email: string, failure: unknown): void {
+    this.captcha.resetCaptchas();
     // Counts as a failed registration only if the shopper isn't logged in. Otherwise, a later step has failed.
     if (this.session.getUserLoginData()) return;
     const { response, statusCode } = (failure ?? {}) as Partial<RequestError>;

@@ -62,10 +62,10 @@ describe('when the login data changes, the app', () => {
   it('doesn’t reload for a card during withoutReload(), and reloads for others once all callers of putOffReload() allow it', async () => {
     const { reload, session } = account;
     const card = (loyaltyClubCardId: string) => session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId });
-    await session.withoutReload(async () => card('77'));
-    const letGo = session.putOffReload();
-    await session.withoutReload(async () => card('78'));
-    const letGoLater = session.putOffReload();
+    await session.runWithoutReload(async () => card('77'));
+    const letGo = session.holdBackReload();
+    await session.runWithoutReload(async () => card('78'));
+    const letGoLater = session.holdBackReload();
     card('79');
     letGo();
     vi.advanceTimersByTime(50);
@@ -77,13 +77,13 @@ describe('when the login data changes, the app', () => {
 
   it('doesn’t reload for the new card of a shopper who has logged out in the meantime', () => {
     const { reload, session } = account;
-    const [letGo, letGoLater] = [session.putOffReload(), session.putOffReload()];
+    const [letGo, letGoLater] = [session.holdBackReload(), session.holdBackReload()];
     session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
     letGo();
     session.setUserLoginData();
     letGoLater();
     session.setUserLoginData({ uid: 5, token: 't6' });
-    session.putOffReload()();
+    session.holdBackReload()();
     vi.advanceTimersByTime(50);
     expect(reload).not.toHaveBeenCalled();
   });
@@ -159,11 +159,11 @@ it.each([
   request
     .mockRejectedValueOnce({ statusCode: 0 })
     .mockResolvedValueOnce({ userId, token: 't', isPolicyApproved: true });
-  const kept = () => session.keptLogin?.token;
-  const done = session.signOn({ userId, token: 'link' });
+  const kept = () => session.storedLogin?.token;
+  const done = session.logInFromLink({ userId, token: 'link' });
   const seen = [kept()];
   // A refused request of the old login must not end the session in the meantime.
-  expect(session.isHeld('Bearer t5')).toBe(false);
+  expect(session.isCurrentToken('Bearer t5')).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
   await done;
   expect([...seen, kept()]).toEqual(tokens);
@@ -176,7 +176,7 @@ it.each([
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
-  session.expire();
+  session.expireLogin();
   onDevice.clear(onDevice.keysOf('returning'));
   request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
   await session.login('somebody@shop.example', 'secret');
@@ -194,7 +194,7 @@ it.each([
   // Loading the shopper's account does the same.
   session.setUserLoginData({ uid: userId, token: 'link' });
   expect(localStorage.getItem('newAddress')).toBe(left);
-  expect(session.keptLogin?.uid).toBe(userId);
+  expect(session.storedLogin?.uid).toBe(userId);
 });
 
 describe('logging out', () => {
@@ -227,7 +227,7 @@ describe('logging out', () => {
       });
     }
     // The app calls this at the start, and whenever the shopper returns.
-    for (let times = 3; times--; await vi.advanceTimersByTimeAsync(0)) await next.finishLogout();
+    for (let times = 3; times--; await vi.advanceTimersByTimeAsync(0)) await next.completeInterruptedLogout();
     expect(request).toHaveBeenCalledTimes(asked);
     expect(!!next.getUserLoginData()).toBe(isLoggedIn);
   });
@@ -243,15 +243,15 @@ describe('logging out', () => {
     await logIn();
     let answer!: (body: object) => void;
     request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
-    expect(session.isHeld('Bearer t5')).toBe(true);
+    expect(session.isCurrentToken('Bearer t5')).toBe(true);
     const done = Promise.all([session.logout(), session.logout()]);
-    expect(session.isHeld('Bearer t5')).toBe(false);
+    expect(session.isCurrentToken('Bearer t5')).toBe(false);
     session.setUserLoginData({ uid: 6, token: 't6' }, true);
     answer({ success: true });
     await done;
     expect(request).toHaveBeenCalledTimes(2);
     expect(session.getUserLoginData()?.uid).toBe(6);
-    expect(session.isHeld('Bearer t6')).toBe(true);
+    expect(session.isCurrentToken('Bearer t6')).toBe(true);
   });
 
   it.each([

@@ -2,22 +2,22 @@ import { Location } from '@angular/common';
 import { Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
-import { atLast } from '../frame/api/at-last';
+import { retryOutages } from '../frame/api/at-last';
 import { Loading } from '../frame/api/loading';
-import { isOutage, whatFailed } from '../frame/api/outage';
-import { tellFailure } from '../frame/api/tell-failure';
+import { isOutage, outageText } from '../frame/api/outage';
+import { alertFailure } from '../frame/api/tell-failure';
 import type { RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { pathOf, withParams } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { hook } from '../frame/hook';
+import { declareHook } from '../frame/hook';
 import { tryParseJson } from '../frame/json';
 import { type Owner, inTab, onDevice } from '../frame/kept';
 import { Notifications } from '../frame/notifications';
 import { quietly } from '../frame/quietly';
 import { Reload } from '../frame/reload';
-import { isForShoppers } from '../frame/routing/page-access';
+import { requiresLogin } from '../frame/routing/page-access';
 import { wait } from '../frame/wait';
 import {
   JUST_REGISTERED_KEY,
@@ -45,7 +45,7 @@ declare module '../frame/events' {
 }
 
 /** Saves the shopper's latest changes before they are logged out. Returns undefined if there is nothing to save. */
-export const SAVE_LAST = hook<() => Promise<unknown> | undefined>('the last saving of Session');
+export const SAVE_LAST = declareHook<() => Promise<unknown> | undefined>('the last saving of Session');
 
 /** How long a logout waits for `SAVE_LAST` at most, in milliseconds. */
 const PATIENCE = 5000;
@@ -57,15 +57,15 @@ const SIGN_ON_MS = 15_000;
  * Whether a login has failed because the account must first be activated or migrated. The central alert offers to do
  * so.
  */
-function hasHelp(failure: unknown): boolean {
+function isHelpOffered(failure: unknown): boolean {
   const { response } = failure as Partial<RequestError>;
   return response?.code === 'loginAccountNotActivated' || response?.error === 'migratedUser';
 }
 
 /** Returns the reason for a failed login as a text for the shopper. */
-function reasonOf(failure: unknown): string {
+function getFailureText(failure: unknown): string {
   const { response, statusCode } = failure as Partial<RequestError>;
-  if (statusCode! <= 0) return whatFailed(statusCode);
+  if (statusCode! <= 0) return outageText(statusCode);
   return response?.error ?? `Unknown error (${statusCode ?? 'no session'})`;
 }
 
@@ -123,20 +123,20 @@ export class Session {
 
   constructor() {
     // A logout in another tab is valid here, too. Removes what this tab has stored for that shopper.
-    if ((inTab.getItem('logouts') ?? '') !== this.logouts) this.endVisit();
+    if ((inTab.getItem('logouts') ?? '') !== this.logoutCount) this.clearTab();
     // Reloads this tab if its shopper has logged out in another tab. Otherwise, the next shopper's account could get
     // what this tab saves.
-    const follow = (hasEnded = false) => {
+    const reloadIfLoggedOut = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
-      if (hasLeft || hasEnded) this.reloader.handOver();
+      if (hasLeft || hasEnded) this.reloader.reloadForNextShopper();
     };
-    addEventListener('storage', ({ key, newValue }) => follow(key === FORMER_KEY && !newValue));
+    addEventListener('storage', ({ key, newValue }) => reloadIfLoggedOut(key === FORMER_KEY && !newValue));
     // "Back" from another site may restore this page as it was before a logout.
-    addEventListener('pageshow', ({ persisted }) => persisted && follow());
+    addEventListener('pageshow', ({ persisted }) => persisted && reloadIfLoggedOut());
   }
 
   /** Changes with each logout. Drafts from before a logout aren't stored any more. */
-  get logouts(): string {
+  get logoutCount(): string {
     return onDevice.getItem('logouts') ?? '';
   }
 
@@ -154,14 +154,14 @@ export class Session {
         loyaltyClubCardId,
       } as UserLoginData;
     }
-    return this.keptLogin;
+    return this.storedLogin;
   }
 
   /**
    * The login that is stored on the device. The current login is another one if the app was opened by a link that
    * contains a login.
    */
-  get keptLogin(): UserLoginData | undefined {
+  get storedLogin(): UserLoginData | undefined {
     const kept = tryParseJson<UserLoginData | undefined>(onDevice.getItem(LOGIN_KEY), undefined);
     // Old versions of the app may have stored the id as a text.
     return kept?.token ? { ...kept, uid: Number(kept.uid) } : undefined;
@@ -171,9 +171,9 @@ export class Session {
    * Whether the current login comes from a link and isn't stored yet. It is stored once the shopper's account has been
    * loaded.
    */
-  get isOnlyLinked(): boolean {
+  get isLoginOnlyFromLink(): boolean {
     const { token } = this.config.loginAsData;
-    return !!token && token !== this.keptLogin?.token;
+    return !!token && token !== this.storedLogin?.token;
   }
 
   /**
@@ -185,21 +185,21 @@ export class Session {
     const before: Partial<UserLoginData> = this.getUserLoginData() ?? {};
     const after = data ? toLoginData(data) : {};
     const [former, expired] = ([FORMER_KEY, EXPIRED_KEY] as const).map(key => onDevice.getItem(key));
-    const isOthers = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
-    const isOther = isLogin && isOthers(before.uid ?? former);
-    if (isOther) this.clearAway();
+    const isOtherShopper = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
+    const isOther = isLogin && isOtherShopper(before.uid ?? former);
+    if (isOther) this.clearAndEmitLogout();
     // A login from a link comes without `isLogin`, but may belong to another shopper than the stored data.
-    else if ([this.keptLogin?.uid, former].some(isOthers)) this.clear();
+    else if ([this.storedLogin?.uid, former].some(isOtherShopper)) this.clearShopperData();
     // The login of another shopper has expired. Only the data that was kept for them has to go, because the rest comes
     // from a guest.
-    else if (isOthers(expired)) forgetAll('returning');
+    else if (isOtherShopper(expired)) removeStoredData('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
-    } else this.forget();
+    } else this.removeStoredLogin();
 
     const isOtherCard = hasOtherCard(before, after);
-    if (isOtherCard && this.config.loginAsData.token) this.setCardInAddress(after.loyaltyClubCardId);
+    if (isOtherCard && this.config.loginAsData.token) this.updateCardInUrl(after.loyaltyClubCardId);
     if (isLogin) {
       this.events.emit('session.ended');
       this.events.emit('login');
@@ -211,7 +211,7 @@ export class Session {
    * Removes the stored login without telling the back end. The cart and an unfinished checkout stay stored for the same
    * shopper.
    */
-  forget(): void {
+  removeStoredLogin(): void {
     const uid = this.getUserLoginData()?.uid;
     if (uid) onDevice.setItem(FORMER_KEY, String(uid));
     onDevice.removeItem(LOGIN_KEY);
@@ -223,9 +223,9 @@ export class Session {
    * Removes a login that the back end has ended. Stores the shopper's id, so that the data that is kept for their next
    * login is shown to nobody else.
    */
-  expire(): void {
+  expireLogin(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
-    inTab.end('shopper');
+    inTab.removeOwnedBy('shopper');
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
@@ -242,10 +242,10 @@ export class Session {
     try {
       const url = 'retailers/:rid/sessions';
       const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, { hideError: true });
-      return this.accept(answer, username);
+      return this.handleLoginResponse(answer, username);
     } catch (error) {
-      if (hasHelp(error)) tellFailure(this.events, error);
-      else void tell(reasonOf(error));
+      if (isHelpOffered(error)) alertFailure(this.events, error);
+      else void tell(getFailureText(error));
       throw error;
     }
   }
@@ -254,16 +254,16 @@ export class Session {
   async loginWithToken(data: TokenLogin): Promise<SessionResponse> {
     const url = '/retailers/:rid/sessions/token';
     const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data });
-    return this.accept(answer, answer.email);
+    return this.handleLoginResponse(answer, answer.email);
   }
 
   /**
    * Logs in a shopper who has logged in on the retailer's own page and comes back by a link. Replaces the login of any
    * other shopper.
    */
-  signOn(login: TokenLogin): Promise<void> {
+  logInFromLink(login: TokenLogin): Promise<void> {
     // Keeps the stored login if it belongs to the same shopper, because they may be paying in another tab.
-    if (Number(login.userId) !== this.getUserLoginData()?.uid) this.forget();
+    if (Number(login.userId) !== this.getUserLoginData()?.uid) this.removeStoredLogin();
     this.isSigningOn = true;
     const ask = () => {
       // Suppresses the alert for the next failure, because the shopper hasn't asked for this login.
@@ -272,7 +272,7 @@ export class Session {
     };
     // Limits the time for further attempts, because other code is waiting for this login.
     const end = Date.now() + SIGN_ON_MS;
-    const done = atLast(ask, () => Date.now() < end).then(() => void (this.isSSOLoginInProgress = false));
+    const done = retryOutages(ask, () => Date.now() < end).then(() => void (this.isSSOLoginInProgress = false));
     return (this.signingOn = done.catch(() => undefined).finally(() => (this.isSigningOn = false)));
   }
 
@@ -300,7 +300,7 @@ export class Session {
     void globalThis.nativeShell?.facebook?.logout();
     const token = this.getAuthorizationToken();
     if (!token) return;
-    if (this.leaving?.token !== token) this.leaving = { token, done: this.end(token, isTakenUp) };
+    if (this.leaving?.token !== token) this.leaving = { token, done: this.endSession(token, isTakenUp) };
     await this.leaving.done;
   }
 
@@ -308,14 +308,14 @@ export class Session {
    * Completes a logout if the page was closed before it had ended, because somebody else may be using the device now.
    * Doesn't end a newer login, such as one from a link.
    */
-  async finishLogout(): Promise<void> {
+  async completeInterruptedLogout(): Promise<void> {
     await this.signingOn;
     const token = this.getAuthorizationToken();
     if (token && token === onDevice.getItem(LEAVING_KEY)) await this.logout(true);
   }
 
   /** Whether this token belongs to the current login, and no logout or login from a link is in progress. */
-  isHeld(token: string): boolean {
+  isCurrentToken(token: string): boolean {
     return token === this.getAuthorizationToken() && token !== this.leaving?.token && !this.isSigningOn;
   }
 
@@ -330,7 +330,7 @@ export class Session {
   }
 
   /** Runs `work`. If the shopper gets a new loyalty card during that time, the app doesn't reload, not even later. */
-  async withoutReload<T>(work: () => Promise<T>): Promise<T> {
+  async runWithoutReload<T>(work: () => Promise<T>): Promise<T> {
     this.holdingReload++;
     try {
       return await work();
@@ -343,7 +343,7 @@ export class Session {
    * Holds back the reload that follows a new loyalty card until the returned function is called. So the shopper can
    * first read what the club says. If several callers hold it back, the last one reloads the app.
    */
-  putOffReload(): () => void {
+  holdBackReload(): () => void {
     const before = this.getUserLoginData() ?? {};
     this.holdingReload++;
     return () => {
@@ -357,10 +357,10 @@ export class Session {
   }
 
   /**
-   * Logs out. If this completes an interrupted logout, shows no failures, and leaves it to the next `finishLogout`
-   * after an outage.
+   * Logs out. If this completes an interrupted logout, shows no failures, and leaves it to the next
+   * `completeInterruptedLogout` after an outage.
    */
-  private async end(token: string, isTakenUp: boolean): Promise<void> {
+  private async endSession(token: string, isTakenUp: boolean): Promise<void> {
     const path = pathOf(this.location.path());
     const url = 'retailers/:rid/sessions/session';
     let answer: { success?: boolean } | null;
@@ -368,7 +368,7 @@ export class Session {
     try {
       onDevice.setItem(LEAVING_KEY, token);
       const last = this.saveLast();
-      if (last) await Promise.race([quietly(last), wait(PATIENCE)]).finally(this.loading.raise(null));
+      if (last) await Promise.race([quietly(last), wait(PATIENCE)]).finally(this.loading.showLoading(null));
       answer = await this.api.request({ method: 'DELETE', url }, { fireAndForgot: isTakenUp });
     } catch (error) {
       isOpen = isTakenUp && isOutage(error);
@@ -377,8 +377,8 @@ export class Session {
       answer = { success: true };
     } finally {
       this.leaving = undefined;
-      // If the page is closing, its request is cancelled and this timeout never runs. Then `finishLogout` completes the
-      // logout after the next start.
+      // If the page is closing, its request is cancelled and this timeout never runs. Then `completeInterruptedLogout`
+      // completes the logout after the next start.
       if (!isOpen) setTimeout(() => onDevice.removeItem(LEAVING_KEY));
     }
     // Another shopper may have logged in in the meantime.
@@ -390,45 +390,45 @@ export class Session {
     // If the shopper has opened another screen in the meantime, it stays open, unless it requires a login.
     const { current, transition } = this.state;
     const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
-    if ((answer?.success && !hasGoneOn) || isForShoppers(transition?.to() ?? current)) this.state.go('app.home');
-    onDevice.setItem('logouts', String(Number(this.logouts) + 1));
-    this.endVisit();
-    this.clearAway('guest');
+    if ((answer?.success && !hasGoneOn) || requiresLogin(transition?.to() ?? current)) this.state.go('app.home');
+    onDevice.setItem('logouts', String(Number(this.logoutCount) + 1));
+    this.clearTab();
+    this.clearAndEmitLogout('guest');
     if (isLinked) this.reloader.endLinkedLogin();
   }
 
   /** Removes the shopper's data from this tab, also what they had entered as a guest. */
-  private endVisit(): void {
-    inTab.end('shopper', 'returning', 'guest');
-    inTab.setItem('logouts', this.logouts);
+  private clearTab(): void {
+    inTab.removeOwnedBy('shopper', 'returning', 'guest');
+    inTab.setItem('logouts', this.logoutCount);
   }
 
   /** Removes the last shopper's data from the device, and emits `logout`. */
-  private clearAway(...owners: Owner[]): void {
-    this.clear(...owners);
+  private clearAndEmitLogout(...owners: Owner[]): void {
+    this.clearShopperData(...owners);
     // Keeps this entry, because without it the next login would count as the first one on this device.
     if (onDevice.getItem(JUST_REGISTERED_KEY)) onDevice.setItem(JUST_REGISTERED_KEY, 'false');
     this.events.emit('logout');
   }
 
-  private clear(...owners: Owner[]): void {
-    forgetAll('shopper', 'returning', ...owners);
+  private clearShopperData(...owners: Owner[]): void {
+    removeStoredData('shopper', 'returning', ...owners);
     this.events.emit('session.forgotten');
   }
 
-  private accept(answer: SessionResponse, email?: string): SessionResponse {
+  private handleLoginResponse(answer: SessionResponse, email?: string): SessionResponse {
     if (!answer.token) throw answer;
     // The shopper is logged in, and needs no one-time code any more.
     inTab.removeItem(SENT_CODE_KEY);
     this.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
-    if (!answer.isPolicyApproved) this.consent.ask(answer.userId, POLICY_ENFORCEMENT_MODES.SHOW);
+    if (!answer.isPolicyApproved) this.consent.askIfDue(answer.userId, POLICY_ENFORCEMENT_MODES.SHOW);
     return answer;
   }
 
   /**
    * Updates the loyalty card in the URL. A URL with a login also contains the card, and is read again after a reload.
    */
-  private setCardInAddress(card?: string | number): void {
+  private updateCardInUrl(card?: string | number): void {
     const loyaltyClubCardId = card ? String(card) : null;
     this.location.replaceState(withParams(this.location.path(), { loyaltyClubCardId }));
   }
@@ -446,8 +446,8 @@ export class Session {
   }
 }
 
-function forgetAll(...owners: Owner[]): void {
-  for (const storage of [onDevice, inTab]) storage.end(...owners);
+function removeStoredData(...owners: Owner[]): void {
+  for (const storage of [onDevice, inTab]) storage.removeOwnedBy(...owners);
 }
 
 const LOGIN_KEY = 'userLoginData';

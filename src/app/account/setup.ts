@@ -1,7 +1,7 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
-import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
-import { insist } from '../frame/later';
-import { whenBack } from '../frame/when-back';
+import { showUrlDialog, provideUrlDialog } from '../frame/dialogs/url-dialogs';
+import { loadWithRetries } from '../frame/later';
+import { onReturnToApp } from '../frame/when-back';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
@@ -11,15 +11,15 @@ import { Session } from './session';
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const session = inject(Session);
-    const finish = () => void session.finishLogout();
+    const finish = () => void session.completeInterruptedLogout();
     // Waits until the login from a link has begun, if there is one.
     setTimeout(finish);
     // Tries again when the shopper returns. The interrupted logout may be from another tab, or there was no network
     // before.
-    whenBack(finish);
+    onReturnToApp(finish);
   }),
   loginDialog,
-  urlDialog<EmailVerification>({
+  provideUrlDialog<EmailVerification>({
     queryParams: ['emailVerification'],
     dataQueryParams: ['code'],
     // The code in the link can be used only once.
@@ -27,31 +27,31 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);
-      const { EmailVerificationService } = await insist(
+      const { EmailVerificationService } = await loadWithRetries(
         () => import('./email-verification/email-verification-service'),
       );
       return injector.get(EmailVerificationService).doEmailVerification(paramValue);
     },
     show: ({ value: verificationResponse }) =>
-      showLinked({
+      showUrlDialog({
         load: () => import('./email-verification/email-verification').then(m => m.EmailVerificationCtrl),
         inputs: { verificationResponse },
         fullscreen: 'column',
       }),
   }),
-  urlDialog<InvitedUser>({
+  provideUrlDialog<InvitedUser>({
     queryParams: ['invitedUser'],
     dataQueryParams: ['code'],
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);
-      const { ExternalUserVerificationService } = await insist(
+      const { ExternalUserVerificationService } = await loadWithRetries(
         () => import('./external-user-verification/external-user-verification-service'),
       );
       return injector.get(ExternalUserVerificationService).checkEmail(paramValue);
     },
     show: ({ value: checkEmailResponse }) =>
-      showLinked({
+      showUrlDialog({
         load: () =>
           import('./external-user-verification/external-user-verification').then(m => m.ExternalUserVerificationCtrl),
         inputs: { checkEmailResponse },

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
-import { isOutage, whatFailed } from '../frame/api/outage';
+import { isOutage, outageText } from '../frame/api/outage';
 import type { ApiOptions } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import type { NewTicketComment, Ticket } from './types';
@@ -31,7 +31,7 @@ export class Tickets {
    * Calls `send`, and returns whether the message has arrived. If not, the shopper has been shown why. If `send` gets
    * no response, `hasArrived` can find out whether the message has arrived all the same.
    */
-  async deliver(send: () => Promise<unknown>, hasArrived = async () => false): Promise<boolean> {
+  async sendAndConfirmArrival(send: () => Promise<unknown>, hasArrived = async () => false): Promise<boolean> {
     const { onLine } = navigator;
     try {
       await send();
@@ -39,7 +39,7 @@ export class Tickets {
     } catch (failure) {
       if (!isOutage(failure)) return false;
       if (await hasArrived()) return true;
-      void this.design.alert(onLine ? "We don't know whether your message has arrived." : whatFailed());
+      void this.design.alert(onLine ? "We don't know whether your message has arrived." : outageText());
       return false;
     }
   }

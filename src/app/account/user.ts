@@ -47,7 +47,7 @@ export class User {
   constructor() {
     this.events.on('session.ended', () => {
       this.reading = this.separateReading = undefined;
-      this.fillSettings({});
+      this.replaceSettings({});
     });
   }
 
@@ -57,7 +57,7 @@ export class User {
    * `force`, the shopper isn't told of an outage.
    */
   getUserSettings(force = false, options: ApiOptions = { ownLoading: !force }): Promise<UserSettings> {
-    return (!force && this.reading) || this.startReading(options);
+    return (!force && this.reading) || this.loadAndCache(options);
   }
 
   /**
@@ -72,8 +72,8 @@ export class User {
    * Reloads the account in the background. In the meantime, `getUserSettings` returns the cached one. Rejects if the
    * account can't be loaded.
    */
-  async renew(): Promise<void> {
-    await this.readSettings({ fireAndForgot: true });
+  async reloadInBackground(): Promise<void> {
+    await this.loadSettings({ fireAndForgot: true });
     if (this.unread) throw this.unread;
     this.events.emit('user.renewed');
   }
@@ -84,7 +84,7 @@ export class User {
    */
   async getKnownUserSettings(): Promise<UserSettings> {
     const held = await this.reading;
-    const { id } = held?.id ? held : await this.startReading({ hideError: true });
+    const { id } = held?.id ? held : await this.loadAndCache({ hideError: true });
     if (!id) throw USER_ERRORS.NOT_KNOWN;
     return this.settings;
   }
@@ -148,14 +148,14 @@ export class User {
     return this.api.request({ method: 'POST', url, data }, { hideError: true });
   }
 
-  private startReading(options?: ApiOptions): Promise<UserSettings> {
-    const reading = (this.reading = this.readSettings(options));
+  private loadAndCache(options?: ApiOptions): Promise<UserSettings> {
+    const reading = (this.reading = this.loadSettings(options));
     // Forgets the failure, because a guest may log in in another tab. That login is valid here, too.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
   }
 
-  private async readSettings(options?: ApiOptions): Promise<UserSettings> {
+  private async loadSettings(options?: ApiOptions): Promise<UserSettings> {
     await this.config.waitForInit();
     const login = this.session.getUserLoginData();
     if (!login) throw USER_ERRORS.NOT_LOGGED_IN;
@@ -170,7 +170,7 @@ export class User {
       const isRefused = response?.code === 'accountNotVerified' || response?.code === 'userVerificationExpired';
       if (isRefused && isStillLoggedIn()) void this.session.logout();
     });
-    if (record && isStillLoggedIn()) this.apply(record, login);
+    if (record && isStillLoggedIn()) this.applyAccount(record, login);
     return this.settings;
   }
 
@@ -183,8 +183,8 @@ export class User {
     return this.api.request(http, options);
   }
 
-  private apply(record: UserSettings, { uid, email, token }: UserLoginData): void {
-    this.fillSettings({ ...record, firstName: record.firstName ?? '', lastName: record.lastName ?? '' });
+  private applyAccount(record: UserSettings, { uid, email, token }: UserLoginData): void {
+    this.replaceSettings({ ...record, firstName: record.firstName ?? '', lastName: record.lastName ?? '' });
     this.refreshObligo = false;
     this.timesRead++;
     const { organization, loyaltyClubs, areaId, areaName } = record;
@@ -198,7 +198,7 @@ export class User {
       organizationBranches: organization?.branches,
       loyaltyClubCardId: record.loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId,
     });
-    if (!record.policyApprovalTime) this.consent.ask(record.id!, POLICY_ENFORCEMENT_MODES.FORCE);
+    if (!record.policyApprovalTime) this.consent.askIfDue(record.id!, POLICY_ENFORCEMENT_MODES.FORCE);
     const { branch } = this.chosen;
     // The area in the account may belong to another branch.
     const isElsewhere = !!areaId && !!branch && !branch.areas?.some(({ id }) => id === areaId);
@@ -210,7 +210,7 @@ export class User {
   }
 
   /** Changes the fields instead of the object, because screens hold references to it. */
-  private fillSettings(record: UserSettings): void {
+  private replaceSettings(record: UserSettings): void {
     for (const key of Object.keys(this.settings)) delete this.settings[key as keyof UserSettings];
     Object.assign(this.settings, record);
   }

@@ -6,7 +6,7 @@ import { User } from '../account/user';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { useDisplay } from '../frame/filters/display';
+import { setDisplay } from '../frame/filters/display';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { EnLanguage } from '../translations/languages';
 import { Consent } from './consent';
@@ -36,7 +36,7 @@ async function start({ settings, retailer, approvedCookies = null, user, shell, 
   };
   const config = { language: EnLanguage, retailerCulture: 'en', retailer: record };
   localStorage.setItem('approvedCookies', JSON.stringify(approvedCookies));
-  useDisplay(config);
+  setDisplay(config);
   const request = vi.fn((_options: { data?: unknown }) => Promise.resolve());
   let arrive: (transition: Partial<Transition>) => void;
   const router = {

@@ -72,17 +72,17 @@ export class DataLayer {
   private readonly cartReady = this.events.next('cart.update.complete');
 
   constructor() {
-    void this.config.waitForInit().then(() => this.start());
+    void this.config.waitForInit().then(() => this.startRecording());
   }
 
   /** Records a shop event. With `isLogged`, also reports to the back end whether analytics has received the event. */
   push(event: EventName, payload: DataLayerPayload = {}, isLogged = false): void {
     const path = this.router.urlService.path() || location.pathname;
-    if (this.isActive || isLogged) this.tell(pipeline => pipeline.push(event, payload, path, isLogged));
+    if (this.isActive || isLogged) this.withPipeline(pipeline => pipeline.push(event, payload, path, isLogged));
   }
 
   /** Records a tap on the button with this name. */
-  click(label: string): void {
+  recordButtonClick(label: string): void {
     this.push(EVENTS.SELECT_CONTENT, { data: { category: 'Button', action: 'Click', label } });
   }
 
@@ -91,7 +91,7 @@ export class DataLayer {
    * back end.
    */
   pushDebug(message: string, isLogged = false): void {
-    if (this.isActive || isLogged) this.tell(pipeline => pipeline.pushDebug(message, isLogged));
+    if (this.isActive || isLogged) this.withPipeline(pipeline => pipeline.pushDebug(message, isLogged));
   }
 
   /**
@@ -100,39 +100,40 @@ export class DataLayer {
    */
   async getGaParams(): Promise<GaParams | undefined> {
     if (!this.isActive) return undefined;
-    const pipeline = await Promise.race([this.load(), wait(PARAMETERS_WITHIN)]);
+    const pipeline = await Promise.race([this.loadPipeline(), wait(PARAMETERS_WITHIN)]);
     return pipeline ? pipeline.getGaParams() : { err: 'timeout' };
   }
 
-  private start(): void {
+  private startRecording(): void {
     const { events, router } = this;
     if (!this.config.retailer?.settings.isDataLayerEventActive) return;
     this.isActive = true;
     const consent = this.consent.mayRecord();
-    this.tell(pipeline => pipeline.start(consent));
+    this.withPipeline(pipeline => pipeline.start(consent));
     events.on('tracking.permissions.updated', () => {
       const consent = this.consent.mayRecord();
-      this.tell(pipeline => pipeline.setConsent(consent));
+      this.withPipeline(pipeline => pipeline.applyConsent(consent));
     });
-    events.on('login', () => this.tell(pipeline => pipeline.readUser()));
-    events.on('logout', () => this.tell(pipeline => pipeline.forgetUser()));
-    events.on('checkout', () => this.tell(pipeline => pipeline.keepQuiet()));
-    events.on('checkoutFinished', () => this.tell(pipeline => pipeline.endQuiet()));
-    void this.cartReady.then(() => this.tell(pipeline => (pipeline.isCartReady = true)));
-    const see = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });
+    events.on('login', () => this.withPipeline(pipeline => pipeline.sendUserId()));
+    events.on('logout', () => this.withPipeline(pipeline => pipeline.forgetUser()));
+    events.on('checkout', () => this.withPipeline(pipeline => pipeline.muteMinorEvents()));
+    events.on('checkoutFinished', () => this.withPipeline(pipeline => pipeline.unmuteMinorEvents()));
+    void this.cartReady.then(() => this.withPipeline(pipeline => (pipeline.isCartReady = true)));
+    const recordPageView = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });
     // The first screen may have opened before the retailer's settings were loaded.
     const { name } = router.globals.current;
-    if (name) see(name);
+    if (name) recordPageView(name);
     // With priority 1, the page view is recorded before the new screen's own events.
-    const isSeen = (transition: Transition) => void (transition.dynamic() || see(transition.to().name));
-    router.transitionService.onSuccess({}, isSeen, { priority: 1 });
+    const recordTransition = (transition: Transition) =>
+      void (transition.dynamic() || recordPageView(transition.to().name));
+    router.transitionService.onSuccess({}, recordTransition, { priority: 1 });
   }
 
-  private tell(work: (pipeline: Pipeline) => void): void {
-    void this.load().then(work);
+  private withPipeline(work: (pipeline: Pipeline) => void): void {
+    void this.loadPipeline().then(work);
   }
 
-  private load(): Promise<Pipeline> {
+  private loadPipeline(): Promise<Pipeline> {
     return (this.pipeline ??= idle()
       .then(() => fetchPart(() => import('./pipeline/pipeline')))
       .then(({ Pipeline }) => this.injector.get(Pipeline)));

@@ -5,7 +5,7 @@ import type { Product } from '../product/product';
  * Returns copies of the lines' products and, as `singleLine`, of the lines. Analytics events use these copies, because
  * the lines may change before the event is sent.
  */
-export const lineProducts = (lines: CartLine[]): Product[] =>
+export const copyLineProducts = (lines: CartLine[]): Product[] =>
   lines
     .filter(({ product }) => product.productId)
     .map(line => ({ ...line.product, isCaseMode: !!line.isCase, singleLine: { ...line } }));

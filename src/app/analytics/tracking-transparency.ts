@@ -52,7 +52,7 @@ export class TrackingTransparency {
 
   /** Null until it is decided. After that, it stays the same until the app restarts. */
   isTrackingAllowed: boolean | null = null;
-  private readonly initiated = this.initiate();
+  private readonly initiated = this.applyKnownPermission();
 
   /** Resolves when it is decided whether the shopper may be tracked, also if they refuse. */
   async waitForPermission(): Promise<true> {
@@ -64,16 +64,16 @@ export class TrackingTransparency {
   async requestTrackingPermission(): Promise<void> {
     await this.initiated;
     if (this.isTrackingAllowed === null) {
-      await this.decide(async () => {
+      await this.applyPermission(async () => {
         await this.availability.requestDialog('TRACKING');
-        return this.ask();
+        return this.askForPermission();
       });
     }
-    this.tell();
+    this.emitIfDecided();
   }
 
   /** Stores on the device which cookies the shopper has accepted. */
-  keep(cookies: CookieCategories): void {
+  storeCookies(cookies: CookieCategories): void {
     const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
     this.consent.setApprovedCookies({
       ...Object.fromEntries(accepted),
@@ -82,16 +82,16 @@ export class TrackingTransparency {
     });
   }
 
-  private async initiate(): Promise<void> {
+  private async applyKnownPermission(): Promise<void> {
     await this.config.waitForInit();
-    await this.decide(() => {
+    await this.applyPermission(() => {
       this.strategy = this.chooseStrategy();
       const { approvedCookies } = this.consent;
       // Removes an answer that was given under another strategy, such as before the retailer asked for consent.
       if (approvedCookies && approvedCookies._usedStrategy !== this.strategy) this.consent.setApprovedCookies(null);
-      return this.knownAnswer();
+      return this.getKnownPermission();
     });
-    this.tell();
+    this.emitIfDecided();
   }
 
   private chooseStrategy() {
@@ -102,7 +102,7 @@ export class TrackingTransparency {
     return this.config.retailer?.isCookieWallEnabled ? 'cookieWall' : 'allowAll';
   }
 
-  private async knownAnswer(): Promise<TrackingPermission> {
+  private async getKnownPermission(): Promise<TrackingPermission> {
     const { approvedCookies } = this.consent;
     if (this.strategy === 'native') {
       const { isLimited, isDetermined } = await this.shell!.trackingTransparency!.getState();
@@ -113,7 +113,7 @@ export class TrackingTransparency {
     return this.config.preventDialogsOnLoad ? REFUSED : UNDECIDED;
   }
 
-  private async ask(): Promise<TrackingPermission> {
+  private async askForPermission(): Promise<TrackingPermission> {
     if (this.strategy === 'native') {
       return (await this.shell!.trackingTransparency!.request()) ? ALL_ALLOWED : REFUSED;
     }
@@ -129,14 +129,14 @@ export class TrackingTransparency {
    * Applies and stores the permission that `find` returns. A failure counts as a refusal. A refusal is stored as null,
    * so the shopper may be asked again on the next visit.
    */
-  private async decide(find: () => Promise<TrackingPermission>): Promise<void> {
+  private async applyPermission(find: () => Promise<TrackingPermission>): Promise<void> {
     const { isTrackingAllowed, cookies } = await find().catch(() => REFUSED);
     if (isTrackingAllowed === false) this.consent.setApprovedCookies(null);
-    else if (cookies) this.keep(cookies);
+    else if (cookies) this.storeCookies(cookies);
     this.isTrackingAllowed = isTrackingAllowed;
   }
 
-  private tell(): void {
+  private emitIfDecided(): void {
     if (this.isTrackingAllowed === null) return;
     this.events.emit('tracking.permissionRequested');
     this.events.emit('tracking.permissions.updated');

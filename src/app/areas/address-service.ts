@@ -107,13 +107,13 @@ export class AddressService {
 
   async getCitiesFromGoogleMapApi(text: string): Promise<{ cities: AddressSuggestion[] }> {
     const places = await this.maps.placesAutocomplete(text);
-    return { cities: places.filter(isLocality).map(place => suggestion(place, 'city')) };
+    return { cities: places.filter(isLocality).map(place => toSuggestion(place, 'city')) };
   }
 
   async getZipCodeFromGoogleMapApi(zipCode: string): Promise<{ zipCodes: AddressSuggestion[] }> {
     const places = await this.maps.placesAutocomplete(zipCode, { zipCode, validZipCode: true });
     const zipCodes = places.filter(({ types }) => types.includes(GOOGLE_ADDRESS_TYPES.POSTAL_CODE));
-    return { zipCodes: zipCodes.map(place => suggestion(place, 'zipCode')) };
+    return { zipCodes: zipCodes.map(place => toSuggestion(place, 'zipCode')) };
   }
 
   /** Returns the buildings that have the zip code, or an empty list if the retailer's provider finds none. */
@@ -123,12 +123,12 @@ export class AddressService {
     const answer = await this.api.request<{ results?: ProviderAddress[] } | null>({ url, params });
     return (answer?.results ?? []).map(result => {
       const { street, buildingNumber, buildingName, subBuildingName, city, country } = result;
-      const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(', ');
+      const joinParts = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(', ');
       const numbered = [buildingNumber, street].filter(Boolean).join(' ');
       return {
         ...result,
-        text1: joined(subBuildingName, buildingName, numbered),
-        description: joined(
+        text1: joinParts(subBuildingName, buildingName, numbered),
+        description: joinParts(
           subBuildingName,
           buildingName,
           buildingNumber,
@@ -163,7 +163,7 @@ const LOCALITIES: readonly string[] = [
 
 const isLocality = ({ types }: Prediction) => types.some(type => LOCALITIES.includes(type));
 
-const suggestion = (place: Prediction, part: 'city' | 'zipCode'): AddressSuggestion => ({
+const toSuggestion = (place: Prediction, part: 'city' | 'zipCode'): AddressSuggestion => ({
   name: place.description,
   component: { [part]: place.structured_formatting.main_text },
   placeTypes: place.types,

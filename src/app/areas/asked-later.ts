@@ -6,4 +6,5 @@ import type { Destination } from '../frame/routing/destination';
  */
 const SCREENS = ['app.user-confirmation', 'app.bitCompleteExternalCheckout', 'app.externalCheckoutFinish'];
 
-export const isAskedLater = (destination: Destination): boolean => SCREENS.some(screen => destination.isFor(screen));
+export const isAtPaymentScreen = (destination: Destination): boolean =>
+  SCREENS.some(screen => destination.isAtOrGoingTo(screen));

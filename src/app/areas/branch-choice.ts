@@ -38,7 +38,7 @@ export class BranchChoice {
   }
 
   /** Configures `QvDeliveryAreasService`, lets it choose the branch and area to start with, and sets both. */
-  async restore(): Promise<void> {
+  async restoreBranchAndArea(): Promise<void> {
     const { areas, config } = this;
     // A closed shop starts without a branch, so that not even a link shows its products or adds them to the cart.
     if (config.isClosed) return;
@@ -92,23 +92,23 @@ export class BranchChoice {
     if (!area) return false;
 
     // A shopper who had no branch yet stays on the current screen. If another screen is about to open, it still opens.
-    const isMoving = !!(this.chosen.branch ?? this.otherRetailer(newRetailerId));
-    const isLedHome = leadsHome && isMoving && !this.destination.wanted;
+    const isMoving = !!(this.chosen.branch ?? this.findOtherRetailer(newRetailerId));
+    const isLedHome = leadsHome && isMoving && !this.destination.wantedScreen;
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
     const hasNames = isTyped && area.deliveryTypeId !== DELIVERY_TYPES.PICKUP && area.names?.length;
-    this.chosen.endLink();
+    this.chosen.makeBranchOwn();
     this.chosen.setBranch(branch);
     this.chosen.setBranchArea(area.id, hasNames ? (typedArea ?? area.names![0].name) : area.name);
     this.chosen.setIsChosenArea(true);
     if (isSameBranch) return false;
 
-    if (!this.otherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
+    if (!this.findOtherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
     setTimeout(() => {
-      const { address, home } = this.destination;
+      const { urlAfterReload, homeUrl } = this.destination;
       // The reload restores the scroll position of this URL, but the new branch has other content there.
       document.getElementById('main')?.scrollTo?.(0, 0);
       // A branch or retailer in the URL would override the chosen one.
-      this.reload.startAt(withParams(isLedHome ? home : address, { branchId: null, retailerId: null }));
+      this.reload.reloadAt(withParams(isLedHome ? homeUrl : urlAfterReload, { branchId: null, retailerId: null }));
     });
     return true;
   }
@@ -118,13 +118,13 @@ export class BranchChoice {
    * branches.
    */
   findUsableBranch(branchId: number, retailerId?: number): Branch | undefined {
-    const other = this.otherRetailer(retailerId);
+    const other = this.findOtherRetailer(retailerId);
     const branch = (other ?? this.config.retailer)?.branches.find(({ id }) => id === branchId);
     const isUsable = branch?.isOnline && !branch.isDisabled;
     return isUsable && (other || this.session.isOrganizationBranch(branchId)) ? branch : undefined;
   }
 
-  private otherRetailer(id?: number): RetailerSettings | undefined {
+  private findOtherRetailer(id?: number): RetailerSettings | undefined {
     const { retailer, multiRetailers } = this.config;
     return id === retailer?.id ? undefined : multiRetailers.retailers?.find(each => each.id === id);
   }

@@ -37,7 +37,7 @@ export class BranchDistance {
     const position = await quietly(this.locations.getUserLocation());
     if (!position) return;
     // Requests one route at a time, to stay under the route service's limit.
-    this.running = this.running.then(() => this.compute(branches, position)).catch(error => console.error(error));
+    this.running = this.running.then(() => this.setDistances(branches, position)).catch(error => console.error(error));
     return this.running;
   }
 
@@ -49,12 +49,12 @@ export class BranchDistance {
     return address ? quietly(this.mapsUtil.positionByAddress(address)) : undefined;
   }
 
-  private async compute(branches: Branch[], position: LatLng): Promise<void> {
+  private async setDistances(branches: Branch[], position: LatLng): Promise<void> {
     const key = JSON.stringify(position);
     const maps = await this.maps.load();
     const unknown = branches.filter(each => this.computedFor.get(each) !== key);
     // Start with the nearest branches, so that their distances appear first.
-    for (const branch of unknown.sort((a, b) => asTheCrowFlies(a, position) - asTheCrowFlies(b, position))) {
+    for (const branch of unknown.sort((a, b) => roughDistance(a, position) - roughDistance(b, position))) {
       const destination = await this.getBranchLocation(branch);
       const route = destination && (await this.route(maps, position, destination));
       const distance = route?.routes[0]?.legs[0]?.distance;
@@ -79,7 +79,7 @@ export class BranchDistance {
 }
 
 /** A rough distance in degrees, only for sorting. Branches without coordinates come last. */
-function asTheCrowFlies({ lat, lon }: Branch, from: LatLng): number {
+function roughDistance({ lat, lon }: Branch, from: LatLng): number {
   if (!lat || !lon) return Number.MAX_VALUE;
   const narrower = Math.cos((from.lat * Math.PI) / 180);
   return Math.hypot(Number(lat) - from.lat, (Number(lon) - from.lng) * narrower);

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
-import { isAskedLater } from './asked-later';
+import { isAtPaymentScreen } from './asked-later';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -42,30 +42,30 @@ export class ChooseAreaDialog {
    * shipment.
    */
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
-    const queryAreaName = this.destination.take('hubChildrenSearchText');
-    if (this.edit.isOn) return this.refuse();
-    if (this.isPresent || this.destination.isFor('app.shipment-tracking')) return undefined;
+    const queryAreaName = this.destination.takeParam('hubChildrenSearchText');
+    if (this.edit.isOn) return this.rejectDuringEdit();
+    if (this.isPresent || this.destination.isAtOrGoingTo('app.shipment-tracking')) return undefined;
     this.isPresent = true;
     return this.open({ ...options, queryAreaName }, area);
   }
 
   /** Asks for an area on behalf of a screen that needs one. If the app reloads, the same screen opens again. */
-  async ask(): Promise<void> {
+  async askAndReopenScreen(): Promise<void> {
     const { current, params } = this.router;
-    await quietly(this.destination.after([current.name!, { ...params }], async () => this.show()));
+    await quietly(this.destination.openAfter([current.name!, { ...params }], async () => this.show()));
   }
 
-  private async refuse(): Promise<never> {
+  private async rejectDuringEdit(): Promise<never> {
     await this.design.alert('You in the middle of editing order. Changing store is impossible');
     throw new Error('Cannot change area when editing order');
   }
 
   private async open(locals: ChooseAreaLocals, area?: GivenArea): Promise<void> {
-    await this.leavePayment();
+    await this.waitForPaymentEnd();
     await this.config.waitForInit();
     const before = this.choice.underWay;
     const isDone = await succeeds(
-      area ? this.choice.take(area, { text: area.name, isDefault: true }) : this.choose(locals),
+      area ? this.choice.switchToArea(area, { text: area.name, isDefault: true }) : this.choose(locals),
     );
     this.isPresent = false;
     // The shopper may have closed the dialog while the request for the chosen area was still pending.
@@ -89,9 +89,9 @@ export class ChooseAreaDialog {
   }
 
   /** Waits until the shopper has left the payment screens, so that the dialog doesn't cover the result of a payment. */
-  private async leavePayment(): Promise<void> {
-    if (!isAskedLater(this.destination)) return;
-    while (isAskedLater(this.destination)) await this.destination.arrival();
+  private async waitForPaymentEnd(): Promise<void> {
+    if (!isAtPaymentScreen(this.destination)) return;
+    while (isAtPaymentScreen(this.destination)) await this.destination.nextArrival();
     await wait(1000);
   }
 }

@@ -13,7 +13,7 @@ const branches = [5, 6].map(id => ({
   areas: [{ id: id * 100 }, { id: id * 100 + 1 }],
 })) as Branch[];
 
-const destination = { isFor: (_screen: string) => false, arrival: async () => undefined };
+const destination = { isAtOrGoingTo: (_screen: string) => false, nextArrival: async () => undefined };
 
 /** `areaId` is the area in the shopper's account. */
 function setUp(areaId?: number): ChosenArea {
@@ -67,16 +67,16 @@ it.each([
 });
 
 it('during the checkout, an area chosen in another tab applies only after the shopper has left the checkout', async () => {
-  const isFor = vi.spyOn(destination, 'isFor').mockReturnValue(true);
+  const isAtOrGoingTo = vi.spyOn(destination, 'isAtOrGoingTo').mockReturnValue(true);
   let arrive: (value?: undefined) => void;
-  vi.spyOn(destination, 'arrival').mockImplementation(() => new Promise(resolve => (arrive = resolve)));
+  vi.spyOn(destination, 'nextArrival').mockImplementation(() => new Promise(resolve => (arrive = resolve)));
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);
   localStorage.setItem('zentaroBranchAreaId', '601');
   dispatchEvent(new StorageEvent('storage', { key: 'zentaroBranchAreaId' }));
   expect(chosen.branchAreaId).toBe(600);
-  isFor.mockReturnValue(false);
+  isAtOrGoingTo.mockReturnValue(false);
   arrive!();
   await vi.waitFor(() => expect(chosen.branchAreaId).toBe(601));
   vi.restoreAllMocks();
@@ -88,7 +88,7 @@ it('choosing an area stores the branch of this tab, even if another tab has stor
   chosen.setBranchArea(600);
   localStorage.setItem('zentaroBranchId', '5');
   localStorage.setItem('zentaroBranchAreaId', '500');
-  chosen.endLink();
+  chosen.makeBranchOwn();
   chosen.setBranch(branches[1]);
   expect([chosen.isVisiting, storedBranchId(), storedAreaId()]).toEqual([false, 6, 600]);
 });

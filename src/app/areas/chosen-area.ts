@@ -61,16 +61,16 @@ export class ChosenArea {
   deliveryAreaPrice?: number;
 
   constructor() {
-    const follow = ({ key }: StorageEvent) => void (key === AREA_KEY && this.followTabs());
+    const follow = ({ key }: StorageEvent) => void (key === AREA_KEY && this.adoptStoredArea());
     addEventListener('storage', follow);
     inject(DestroyRef).onDestroy(() => removeEventListener('storage', follow));
   }
 
   /** Switches to the area that another tab has stored, if this branch has it. All tabs share the cart and its fee. */
-  private async followTabs(): Promise<void> {
+  private async adoptStoredArea(): Promise<void> {
     const destination = this.injector.get(Destination);
     // An order that is being paid keeps its area.
-    while (isPaying(destination)) await destination.arrival();
+    while (isPaying(destination)) await destination.nextArrival();
     const area = this.branch?.areas?.find(({ id }) => id === storedAreaId());
     if (!area || this.isQueryBranch) return;
     this.setBranchArea(area.id, area.name, true);
@@ -135,7 +135,7 @@ export class ChosenArea {
    * Makes the current branch the shopper's own, and stores it with its area. Call this when the shopper chooses an
    * area, because a link may have opened the branch, or another tab may have stored a different one.
    */
-  endLink(): void {
+  makeBranchOwn(): void {
     if (!this.isQueryBranch && !this.isVisiting) return;
     this.isQueryBranch = false;
     delete this.config.loginAsData.branchId;

@@ -2,7 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { AreaIndex, indexAreas, isOpen, isServable, visibleBranches } from './area-index';
 import {
   CHOOSE_AREA_EVENT,
@@ -108,8 +108,8 @@ export class QvDeliveryAreasService {
 
   /** Suggests names of areas, or addresses, while the shopper types. No screen uses this method yet. */
   async autoCompleteDeliveryAreas(mode: ChooseAreaMode, text: string): Promise<string[]> {
-    if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return this.namesLike(text);
-    return (await this.placesLike(text)).map(({ description }) => description);
+    if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) return this.suggestNames(text);
+    return (await this.suggestPlaces(text)).map(({ description }) => description);
   }
 
   /** Like `autoCompleteDeliveryAreas`, but only for areas with delivery. Also returns the places of the addresses. */
@@ -119,9 +119,9 @@ export class QvDeliveryAreasService {
     options: PlacesOptions = {},
   ): Promise<{ names: string[]; places: Prediction[] | null }> {
     if (mode !== CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS) {
-      return { names: await this.namesLike(text, isDelivery), places: null };
+      return { names: await this.suggestNames(text, isDelivery), places: null };
     }
-    const places = await this.placesLike(text, options);
+    const places = await this.suggestPlaces(text, options);
     return { names: places.map(({ description }) => description), places };
   }
 
@@ -254,13 +254,13 @@ export class QvDeliveryAreasService {
     this.index.set(indexAreas(this.retailers.value, organizationBranches, this.preferredRetailerId));
   }
 
-  private async placesLike(text: string, options?: PlacesOptions): Promise<Prediction[]> {
-    const { QvGoogleMapsUtil } = await insist(() => import('./maps/maps-util'));
+  private async suggestPlaces(text: string, options?: PlacesOptions): Promise<Prediction[]> {
+    const { QvGoogleMapsUtil } = await loadWithRetries(() => import('./maps/maps-util'));
     return this.injector.get(QvGoogleMapsUtil).placesAutocomplete(text, options);
   }
 
   /** Returns the first eight names that contain the text, in alphabetical order. */
-  private async namesLike(text = '', filter: (area: Area) => boolean = () => true): Promise<string[]> {
+  private async suggestNames(text = '', filter: (area: Area) => boolean = () => true): Promise<string[]> {
     const { byName } = await this.index.get();
     return [...byName]
       .filter(([key, { areas }]) => key.includes(text.toLowerCase()) && areas.some(filter))

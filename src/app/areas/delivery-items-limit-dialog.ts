@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DeliveryType } from './enums';
-import { typedPlace } from './typed-place';
+import { storedTypedPlace } from './typed-place';
 
 /** Tells the shopper that the chosen area accepts no more products. */
 @Injectable({ providedIn: 'root' })
@@ -11,7 +11,7 @@ export class DeliveryItemsLimitDialog {
   private readonly design = inject(MDesign);
 
   async show(): Promise<void> {
-    const deliveryMethods = await this.otherMethods().catch(() => []);
+    const deliveryMethods = await this.loadDeliveryMethods().catch(() => []);
     const load = () => import('./limits/delivery-items-limit').then(m => m.DeliveryItemsLimit);
     await this.design.dialog({ load, inputs: { deliveryMethods }, escapeToClose: false });
   }
@@ -20,8 +20,8 @@ export class DeliveryItemsLimitDialog {
    * Returns the delivery types of the areas that the dialog for choosing an area would offer for the text that the
    * shopper typed there. Returns an empty list if they typed nothing, or if there is only one area.
    */
-  private async otherMethods(): Promise<DeliveryType[]> {
-    const typed = typedPlace().area;
+  private async loadDeliveryMethods(): Promise<DeliveryType[]> {
+    const typed = storedTypedPlace().area;
     if (!typed) return [];
     const mode = await this.areas.getChooseAreaMode(true);
     const areas =

@@ -33,7 +33,7 @@ it.each([
   { name: 'ends when the retailer ends it', isOffered: false, mode: undefined, tags: [], area: 10 },
 ])('a delivery mode that the shopper set to express $name', ({ isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
-  delivery.found({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
+  delivery.applyFoundAreas({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
   expect([delivery.mode, filters(), areas().at(-1)]).toEqual([mode, tags, area]);
 });
 
@@ -45,22 +45,22 @@ it.each([
 ])('the delivery mode at the start: the shop opens $name, isExpress is $isExpress', ({ isExpress, ...setup }) => {
   const { delivery, filters } = setUp(setup);
   const before = filters();
-  delivery.start();
+  delivery.applyInitialMode();
   expect(delivery.isExpress).toBe(isExpress);
   expect(filters()).toEqual(isExpress ? [1088] : before);
 });
 
 it('opening the shop in express mode moves the shopper to the express area that was found before', () => {
   const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
-  delivery.found({ scheduled, express, isExpressSupported: true });
+  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
-  delivery.start();
+  delivery.applyInitialMode();
   expect(areas()).toEqual([11]);
 });
 
 it('in a branch from a link, a chosen mode isn’t stored, and applies until another tab changes the stored mode', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
-  delivery.choose(2);
+  delivery.setModeAndArea(2);
   expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', []]);
   expect(TestBed.inject(PermanentFilters).productTags).toEqual([1088]);
   localStorage.removeItem('zentaroModeToggle');
@@ -69,7 +69,7 @@ it('in a branch from a link, a chosen mode isn’t stored, and applies until ano
 
 it('a link to a branch without express delivery changes neither the stored mode nor the stored filters', () => {
   const { delivery, filters } = setUp({ mode: '2', tags: '1088', isLinked: true });
-  delivery.found({ scheduled, express: null, isExpressSupported: false });
+  delivery.applyFoundAreas({ scheduled, express: null, isExpressSupported: false });
   expect([delivery.isExpress, TestBed.inject(PermanentFilters).productTags]).toEqual([false, []]);
   expect([localStorage.getItem('zentaroModeToggle'), filters()]).toEqual(['2', [1088]]);
   expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
@@ -77,18 +77,18 @@ it('a link to a branch without express delivery changes neither the stored mode 
 
 it('a shopper who chooses a mode before its area is known moves to the area once it is found', () => {
   const { delivery, areas } = setUp({ mode: '2' });
-  delivery.choose(1);
+  delivery.setModeAndArea(1);
   expect(areas()).toEqual([]);
-  delivery.found({ scheduled, express, isExpressSupported: true });
-  delivery.found({ scheduled, express, isExpressSupported: true });
+  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
+  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([10]);
 });
 
 it('finding the area for a mode doesn’t move a shopper who has chosen another area in the meantime', () => {
   const { delivery, areas } = setUp({ mode: '1' });
-  delivery.choose(2);
-  delivery.follow(1);
-  delivery.found({ scheduled, express, isExpressSupported: true });
+  delivery.setModeAndArea(2);
+  delivery.setMode(1);
+  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
 });
 
@@ -100,11 +100,11 @@ it('after express delivery, the shopper returns to the area or pickup point wher
     return { areas: ids.map(id => ({ id, deliveryTypeId: type, times: { localDelivery: {} } })) };
   });
   const find = (all: unknown[] = answers) =>
-    findExpressArea(all as never, storedAreaId(), delivery.leftAreaId).scheduled;
+    findExpressArea(all as never, storedAreaId(), delivery.areaIdBeforeExpress).scheduled;
   // While the shopper is at a pickup point, the response contains only that point.
   const alone = [answers[0], { id: 10, deliveryTypeId: 2 }];
-  delivery.found({ scheduled: find(alone), express, isExpressSupported: true });
-  delivery.choose(2);
+  delivery.applyFoundAreas({ scheduled: find(alone), express, isExpressSupported: true });
+  delivery.setModeAndArea(2);
   localStorage.setItem('zentaroBranchAreaId', '11');
   expect(find()?.id).toBe(10);
   // The shopper has moved to another express area.

@@ -50,10 +50,10 @@ export class DeliveryMode {
 
   constructor() {
     addEventListener('storage', ({ key, newValue }) => {
-      if (key === MODE_KEY && newValue) this.filter();
+      if (key === MODE_KEY && newValue) this.updateProductFilter();
     });
     // After a logout, the mode stays on the device, but the filters belong to the former shopper. Set them again.
-    inject(Events).on('session.forgotten', () => this.filter());
+    inject(Events).on('session.forgotten', () => this.updateProductFilter());
   }
 
   get setting(): ModeSetting {
@@ -79,7 +79,7 @@ export class DeliveryMode {
 
   /** Undefined if the retailer doesn't offer express delivery, or if no mode is chosen. */
   get mode(): DeliveryModeToggle | undefined {
-    return this.isOffered ? this.kept : undefined;
+    return this.isOffered ? this.chosenMode : undefined;
   }
 
   get isExpress(): boolean {
@@ -87,68 +87,70 @@ export class DeliveryMode {
   }
 
   /** Whether express mode is chosen, even if its slot has ended, or the retailer no longer offers express delivery. */
-  get mayBeOver(): boolean {
-    return this.kept === EXPRESS;
+  get isExpressChosen(): boolean {
+    return this.chosenMode === EXPRESS;
   }
 
   /** Sets the mode, and moves the shopper to the area for this mode. */
-  choose(mode: DeliveryModeToggle): void {
-    this.follow(mode);
+  setModeAndArea(mode: DeliveryModeToggle): void {
+    this.setMode(mode);
     const area = this.areaOf(mode);
     this.isAreaDue = !area;
-    this.goTo(area);
+    this.moveToArea(area);
   }
 
   /** Sets the mode, but leaves the shopper in their current area. */
-  follow(mode: DeliveryModeToggle): void {
+  setMode(mode: DeliveryModeToggle): void {
     this.area.setLocalStorageItem(MODE_KEY, mode);
     this.chosen = { mode, stored: onDevice.getItem(MODE_KEY) };
     this.isAreaDue = false;
-    this.filter();
+    this.updateProductFilter();
   }
 
   /**
    * Switches to express mode if the shopper has chosen it, if it is the retailer's default, or if the shop already
    * shows only express products.
    */
-  start(): void {
+  applyInitialMode(): void {
     if (!this.isOffered || this.isSupported === false) return;
     const isFiltered = this.filters.hasProductTagFilter(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
     if (!isFiltered && (this.mode ?? this.setting.deliveryModeToggle) !== EXPRESS) return;
-    this.follow(EXPRESS);
+    this.setMode(EXPRESS);
     // The areas may already be known, because another screen has searched for them.
-    if (isStoredAreaChosen()) this.goTo(this.areaOf(EXPRESS));
+    if (isStoredAreaChosen()) this.moveToArea(this.areaOf(EXPRESS));
   }
 
   /**
    * Saves the areas found for the two modes. In express mode, moves the shopper to the express area. If express
    * delivery has ended, switches to scheduled delivery and its area.
    */
-  found({ scheduled, express, isExpressSupported }: Found): void {
+  applyFoundAreas({ scheduled, express, isExpressSupported }: Found): void {
     const { branch } = this.area;
     if (isExpressSupported !== undefined) this.isSupported = isExpressSupported;
     if (branch)
       Object.assign(branch, { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express });
-    const isOver = this.mayBeOver && (!this.isOffered || isExpressSupported === false);
-    if (isOver) this.follow(SCHEDULED);
+    const isOver = this.isExpressChosen && (!this.isOffered || isExpressSupported === false);
+    if (isOver) this.setMode(SCHEDULED);
     if (!branch || !(this.isOffered || isOver) || !isStoredAreaChosen()) return;
     const area = this.areaOf(this.mode ?? SCHEDULED);
     const isStored = area?.id === storedAreaId();
-    if (isOver || this.isExpress || isStored || this.isAreaDue) this.goTo(area);
+    if (isOver || this.isExpress || isStored || this.isAreaDue) this.moveToArea(area);
     if (area) this.isAreaDue = false;
   }
 
-  private get kept(): DeliveryModeToggle | undefined {
+  private get chosenMode(): DeliveryModeToggle | undefined {
     const stored = onDevice.getItem(MODE_KEY);
     if (this.chosen?.stored === stored) return this.chosen.mode;
     return (Number(stored) || undefined) as DeliveryModeToggle | undefined;
   }
 
   /** In express mode, shows only express products. Removes all other filters that apply to the whole shop. */
-  private filter(): void {
-    const tags = this.kept === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
+  private updateProductFilter(): void {
+    const tags = this.chosenMode === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
     // A link to another branch doesn't change the shopper's stored filters.
-    quietly(this.area.isQueryBranch ? this.filters.showOnly(tags) : this.filters.addProductTagsFilters(tags, true));
+    quietly(
+      this.area.isQueryBranch ? this.filters.applyInThisTab(tags) : this.filters.addProductTagsFilters(tags, true),
+    );
   }
 
   private areaOf(mode: DeliveryModeToggle): Area | null | undefined {
@@ -157,12 +159,12 @@ export class DeliveryMode {
   }
 
   /** The id of the area where the shopper was before express delivery. Undefined if they have left the express area. */
-  get leftAreaId(): number | undefined {
+  get areaIdBeforeExpress(): number | undefined {
     const [express, left] = (onDevice.getItem(LEFT_KEY) ?? '').split(' ').map(Number);
     return express === storedAreaId() ? left : undefined;
   }
 
-  private goTo(area?: Area | null): void {
+  private moveToArea(area?: Area | null): void {
     if (!area) return;
     const own = this.areaOf(SCHEDULED)?.id;
     if (own !== area.id && own === storedAreaId()) this.area.setLocalStorageItem(LEFT_KEY, `${area.id} ${own}`);

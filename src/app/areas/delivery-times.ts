@@ -8,7 +8,7 @@ import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
-import { onShopClock } from '../frame/config/shop-clock';
+import { toShopTime } from '../frame/config/shop-clock';
 import type { Area } from '../frame/config/types';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryMode } from './delivery-mode';
@@ -82,7 +82,7 @@ export class QvDeliveryTimesService {
   }
 
   /** Clears the cached responses, so that the next call loads the slots that are free now. */
-  forget(): void {
+  clearCache(): void {
     this.answers.clear();
   }
 
@@ -108,7 +108,7 @@ export class QvDeliveryTimesService {
     try {
       // Only the response for delivery tells whether express delivery is available.
       if (answers.some(Boolean) && !lost.includes(DELIVERY)) {
-        this.delivery.found(findExpressArea(answers, storedAreaId(), this.delivery.leftAreaId));
+        this.delivery.applyFoundAreas(findExpressArea(answers, storedAreaId(), this.delivery.areaIdBeforeExpress));
       }
       const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });
@@ -150,7 +150,7 @@ export class QvDeliveryTimesService {
 
   /** Returns the current time. Its UTC fields contain the retailer's local time. */
   now(): Date {
-    return onShopClock(Date.now(), this.config);
+    return toShopTime(Date.now(), this.config);
   }
 
   /** Returns whether the cart's quantity and product tags allow express delivery. */

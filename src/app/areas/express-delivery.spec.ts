@@ -5,8 +5,8 @@ import { Cart } from '../cart/cart';
 import { EnLanguage } from '../translations/languages';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
-import { useDisplay } from '../frame/filters/display';
-import { ExpressDelivery, openExpress } from './express-delivery';
+import { setDisplay } from '../frame/filters/display';
+import { ExpressDelivery, findOpenExpress } from './express-delivery';
 
 const slot = { id: 5, type: 5, newFrom: '2026-03-02T10:00:00.000Z', newTo: '2026-03-02T12:00:00.000Z' } as TimeSlot;
 const today = (times: TimeSlot[], more = {}) => ({ date: '', day: 1, isToday: true, times, ...more }) as SlotDay;
@@ -23,7 +23,7 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
     mobileExpressDelivery: '{"isActive":true}',
     productLimitInCart: '{"isActive":true,"itemLimitExceededWarning":{"maxProduct":20}}',
   };
-  useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
+  setDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings } });
   TestBed.configureTestingModule({
     providers: [
       {
@@ -59,7 +59,7 @@ describe('express delivery in the slot picker', () => {
     { name: 'is another kind of slot', day: today([{ ...slot, type: 1 }]), found: undefined },
     { name: 'is tomorrow', day: today([slot], { isToday: false }), found: undefined },
   ])('is offered only while an express slot is open, tested with a slot that $name', ({ day, at = now, found }) => {
-    expect(openExpress([day], at)?.slot).toBe(found);
+    expect(findOpenExpress([day], at)?.slot).toBe(found);
     expect(day.times).toHaveLength(1);
   });
 
@@ -92,7 +92,7 @@ describe('express delivery in the slot picker', () => {
     },
   ])('if the cart $name, choose() returns $chosen', async ({ wrong, lines, answer, asked, chosen }) => {
     const { dialog, express, setBranchArea } = create({ wrong, lines, answer });
-    expect(await express.choose()).toBe(chosen);
+    expect(await express.switchToExpress()).toBe(chosen);
     expect(dialog).toHaveBeenCalledTimes(asked);
     expect(localStorage.getItem('zentaroModeToggle')).toBe(chosen ? '2' : '1');
     expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
@@ -102,7 +102,7 @@ describe('express delivery in the slot picker', () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'false');
     const { express } = create();
-    expect(express.find([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })).toMatchObject({
+    expect(express.findOffer([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })).toMatchObject({
       isWanted: false,
     });
     vi.useRealTimers();
@@ -111,7 +111,7 @@ describe('express delivery in the slot picker', () => {
   it('ends if the shopper chooses a delivery day, and moves them to the area of that day', async () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     const { express, setBranchArea } = create();
-    const offer = express.find([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;
+    const offer = express.findOffer([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;
     await offer.choose();
     offer.leave();
     expect(setBranchArea.mock.calls).toEqual([

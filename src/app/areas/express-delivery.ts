@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from './chosen-area';
-import { isCurrent } from './current-slot';
+import { isSlotOpen } from './current-slot';
 import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from './enums';
-import { fitExpress } from './fit-express';
+import { askAndFit } from './fit-express';
 import { productLimit } from './product-limit';
 import type { SlotDay, TimeSlot } from './types';
 import { Cart } from '../cart/cart';
@@ -34,14 +34,14 @@ export interface ExpressOffer {
 }
 
 /** Returns today's express slot if it is open now. */
-export function openExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: TimeSlot } | undefined {
+export function findOpenExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: TimeSlot } | undefined {
   const day = days.findLast(each => each.isToday && !each.disabled);
   const slot = day?.times.findLast(
     slot =>
       !slot.isFull &&
       !slot.disabled &&
       (slot.typeId ?? slot.type) === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY &&
-      isCurrent(slot, now),
+      isSlotOpen(slot, now),
   );
   return slot && { day: day!, slot };
 }
@@ -56,9 +56,9 @@ export class ExpressDelivery {
   private readonly mDesign = inject(MDesign);
 
   /** Returns the offer for an area, if there is one. Doesn't change `days`, because other components show them too. */
-  find(days: readonly Day[], area: Area): ExpressOffer | undefined {
+  findOffer(days: readonly Day[], area: Area): ExpressOffer | undefined {
     const { isOffered, isExpress, setting } = this.delivery;
-    const open = isOffered ? openExpress(days) : undefined;
+    const open = isOffered ? findOpenExpress(days) : undefined;
     if (!open) return undefined;
     const { icon: picture, text } = setting.expressDelivery ?? {};
     return {
@@ -67,23 +67,23 @@ export class ExpressDelivery {
       picture,
       text: translate(text?.[this.config.language.id] || 'delivery_mode_2'),
       isWanted: isExpress,
-      choose: () => this.choose(),
+      choose: () => this.switchToExpress(),
       leave: () => {
-        this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
+        this.delivery.setMode(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
         this.chosen.setBranchArea(area.id, area.name, true);
       },
     };
   }
 
   /** Switches to express delivery if the cart fits, or if the shopper agrees to change it. Otherwise returns false. */
-  async choose(): Promise<boolean> {
-    if (!(await this.doesCartFit())) return false;
-    this.delivery.choose(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
+  async switchToExpress(): Promise<boolean> {
+    if (!(await this.askToFitCart())) return false;
+    this.delivery.setModeAndArea(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
     return true;
   }
 
-  private async doesCartFit(): Promise<boolean> {
-    const isConfirmed = await fitExpress(this.cart, this.mDesign, true);
+  private async askToFitCart(): Promise<boolean> {
+    const isConfirmed = await askAndFit(this.cart, this.mDesign, true);
     if (isConfirmed !== undefined) return isConfirmed;
     const { isActive, itemLimitExceededWarning } = productLimit();
     const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;

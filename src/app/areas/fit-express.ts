@@ -14,13 +14,13 @@ interface Answer {
  * Asks the shopper whether to remove what express delivery doesn't accept, and removes it if they agree. Returns their
  * answer, or undefined if express delivery accepts the whole cart.
  */
-export async function fitExpress(...asked: Parameters<typeof askToFit>): Promise<boolean | undefined> {
+export async function askAndFit(...asked: Parameters<typeof askToFit>): Promise<boolean | undefined> {
   const answer = await askToFit(...asked);
   answer?.fit();
   return answer?.isConfirmed;
 }
 
-/** Like `fitExpress`, but leaves the cart as it is until the caller calls `fit()`. */
+/** Like `askAndFit`, but leaves the cart as it is until the caller calls `fit()`. */
 export async function askToFit(
   cart: Cart,
   design: MDesign,

@@ -1,4 +1,4 @@
-import { isCurrent } from './current-slot';
+import { isSlotOpen } from './current-slot';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
 import type { AreaOfTimes, AreaTimes, SlotDay, TimeSlot } from './types';
 
@@ -37,7 +37,7 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
   let currentNextDeliveryTypeId: DeliveryType | undefined;
 
   for (const [index, answer] of answers.entries()) {
-    for (const each of answer ? areasToWalk(answer, chosen?.id) : []) {
+    for (const each of answer ? relevantAreas(answer, chosen?.id) : []) {
       if (!area || each.id === chosen?.id) area = each;
       const local = each.timesObject?.times?.localDelivery;
       if (!local) continue;
@@ -68,7 +68,7 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
  * Returns the listed areas if there are several, and the chosen area isn't among them. Otherwise returns the response
  * itself, which also describes an area.
  */
-function areasToWalk(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
+function relevantAreas(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
   const { areas = [] } = answer;
   return areas.length > 1 && !areas.some(({ id }) => id === chosenId) ? areas : [answer];
 }
@@ -122,4 +122,4 @@ export function findExpressArea([delivery, pickup]: Answers, storedAreaId: numbe
   return { scheduled, express, isExpressSupported };
 }
 
-const isOpenNow = (slot?: TimeSlot) => !!slot?.isActive && !slot.isFull && isCurrent(slot);
+const isOpenNow = (slot?: TimeSlot) => !!slot?.isActive && !slot.isFull && isSlotOpen(slot);

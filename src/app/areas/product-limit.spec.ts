@@ -1,4 +1,4 @@
-import { useDisplay } from '../frame/filters/display';
+import { setDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import { limitMessage } from './product-limit';
 
@@ -10,6 +10,6 @@ it.each([
     itemLimitExceededWarning: { maxProduct: 3 },
     itemLimitExceededMessageAtCheckout: { popUpMessage: { 2: own } },
   });
-  useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: { productLimitInCart } } });
+  setDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: { productLimitInCart } } });
   expect(limitMessage(5)).toBe(text);
 });

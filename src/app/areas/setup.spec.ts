@@ -24,7 +24,7 @@ it.each([
   ['doesn’t replace', 'adds a product to an order', added([rice]), { editOrderId: 5 }],
   ['doesn’t replace', 'adds a product in a branch that a link has opened', added([rice]), { isVisiting: true }],
 ])('the area chosen as a guest %s the one in the account when the shopper %s', (outcome, _, [name, payload], place) => {
-  const keepOnRecord = vi.fn();
+  const storeInAccount = vi.fn();
   const here = { branch: { id: 2 }, getBranchArea: () => ({ id: 20 }), getLines: () => [rice], ...place };
   TestBed.configureTestingModule({
     providers: [
@@ -32,7 +32,7 @@ it.each([
       { provide: Cart, useValue: here },
       { provide: ChosenArea, useValue: here },
       { provide: Session, useValue: { isOrganizationBranch: () => true } },
-      { provide: ShopperArea, useValue: { keepOnRecord } },
+      { provide: ShopperArea, useValue: { storeInAccount } },
       { provide: User, useValue: { settings: { id: 501 } } },
     ],
   });
@@ -42,5 +42,5 @@ it.each([
   Object.assign(here, { editOrderId: undefined, isVisiting: false });
   events.emit('cart.checked');
   events.emit('cart.update.complete', {});
-  expect(keepOnRecord.mock.calls.length > 0).toBe(outcome === 'replaces');
+  expect(storeInAccount.mock.calls.length > 0).toBe(outcome === 'replaces');
 });

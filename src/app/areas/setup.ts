@@ -5,19 +5,19 @@ import { Cart } from '../cart/cart';
 import { isProduct } from '../cart/line';
 import { RESTORE_AREA } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { fill } from '../frame/hook';
+import { provideHook } from '../frame/hook';
 import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { ShopperArea } from './shopper-area';
-import { renewTypedPlace } from './typed-place';
+import { renewTypedPlaceOnLeave } from './typed-place';
 
 /** Fills the hook `RESTORE_AREA`, and registers the event listeners of this folder. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  fill(RESTORE_AREA, () => {
-    renewTypedPlace(inject(ChosenArea));
-    return inject(BranchChoice).restore();
+  provideHook(RESTORE_AREA, () => {
+    renewTypedPlaceOnLeave(inject(ChosenArea));
+    return inject(BranchChoice).restoreBranchAndArea();
   }),
   provideAppInitializer(() => {
     // Don't inject the other services yet. They create `Config`, which emits its language before all listeners exist.
@@ -28,28 +28,28 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const [chosen, user] = [injector.get(ChosenArea), injector.get(User)];
       const settings = await quietly(user.getKnownUserSettings());
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
-      if (area) await injector.get(ShopperArea).keepOnRecord(area);
+      if (area) await injector.get(ShopperArea).storeInAccount(area);
     });
     // If the account has another area, the area that the shopper chose as a guest replaces it only after they put a
     // product into the cart there. After a login, the cart has to be loaded first, because the account's area tells in
     // which branch to look for it.
-    const noteUse = () => {
+    const markGuestsAreaUsed = () => {
       if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');
     };
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // The delivery fee, and products that come with the server's cart or with a placed order, don't count.
-      if (isSecondTime === undefined && lines.some(isProduct)) noteUse();
+      if (isSecondTime === undefined && lines.some(isProduct)) markGuestsAreaUsed();
     });
     events.on('cart.lines.quantityChanged.click', ({ lines }) => {
-      if (lines.some(({ quantity, oldQuantity }) => quantity > oldQuantity)) noteUse();
+      if (lines.some(({ quantity, oldQuantity }) => quantity > oldQuantity)) markGuestsAreaUsed();
     });
     events.on('cart.update.complete', () => {
       const chosen = injector.get(ChosenArea);
       const isNews = onDevice.getItem('guestsArea') === 'used' && !!injector.get(User).settings.id;
       if (!isNews || !chosen.branch || chosen.isVisiting || injector.get(Cart).editOrderId) return;
       const area = injector.get(Session).isOrganizationBranch(chosen.branch.id) && chosen.getBranchArea();
-      if (area) void injector.get(ShopperArea).keepOnRecord(area);
+      if (area) void injector.get(ShopperArea).storeInAccount(area);
     });
   }),
 ];

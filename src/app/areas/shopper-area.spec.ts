@@ -34,7 +34,7 @@ it.each([
   localStorage.setItem('serverCartId', '7');
   const request = vi.fn(async () => ({}));
   const validateDeliveryItemsLimit = vi.fn(async () => undefined);
-  const cart = { total: {}, isInStep: false, isAtRest: false, validateDeliveryItemsLimit };
+  const cart = { total: {}, isSynced: false, isIdle: false, validateDeliveryItemsLimit };
   const chosen = { branch: { id: 3 }, branchAreaId: 9 };
   const changeBranch = async (_branch: number, area: number) => void (chosen.branchAreaId = area);
   TestBed.configureTestingModule({
@@ -46,10 +46,10 @@ it.each([
       ...[Config, Session, User].map(provide => ({ provide, useValue: {} })),
     ],
   });
-  const moved = TestBed.inject(ShopperArea).moveTo({ id: 10, name: 'Haifa', deliveryTypeId: 1 });
+  const moved = TestBed.inject(ShopperArea).switchArea({ id: 10, name: 'Haifa', deliveryTypeId: 1 });
   await new Promise(resolve => setTimeout(resolve));
   expect(request).not.toHaveBeenCalled();
-  cart.isInStep = true;
+  cart.isSynced = true;
   chosen.branchAreaId = chosenLater;
   TestBed.inject(Events).emit('cart.update.complete', {});
   await moved;

@@ -2,12 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
-import { cartSettledWithin } from '../cart/sync/settled';
+import { waitUntilSyncedOrLate } from '../cart/sync/settled';
 import { storedCartId } from '../cart/sync/stored-cart';
 import { BranchChoice } from './branch-choice';
 import { ChosenArea } from './chosen-area';
 import { Api } from '../frame/api/api';
-import { isGone } from '../frame/api/outage';
+import { isNotFound } from '../frame/api/outage';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import type { Area } from '../frame/config/types';
@@ -32,10 +32,10 @@ export class ShopperArea {
   private readonly user = inject(User);
 
   /** Moves the shopper to another area of the branch, and updates the cart's delivery fee. */
-  async moveTo(area: Area): Promise<void> {
+  async switchArea(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
     // A pending request may still add the first product, and with it the fee of the previous area.
-    await cartSettledWithin(this.cart, this.events);
+    await waitUntilSyncedOrLate(this.cart, this.events);
     if (this.chosen.branchAreaId !== area.id) return;
     await quietly(this.setUserArea(area, undefined, { hideError: true }));
     // The new area may accept fewer products.
@@ -46,7 +46,7 @@ export class ShopperArea {
    * Stores the area in the shopper's account, so that their other devices find the cart. Guests have no account, so the
    * device notes that their area has to be stored after the login.
    */
-  async keepOnRecord(area: UserArea): Promise<void> {
+  async storeInAccount(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};
     // Guests have filled their cart on this device. If it contains products, their area counts as used.
     if (!uid) return onDevice.setItem('guestsArea', this.cart.totalLinesWithoutCoupon() ? 'used' : 'chosen');
@@ -91,7 +91,7 @@ export class ShopperArea {
     try {
       return await this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
     } catch (failure) {
-      if (!isGone(failure)) throw failure;
+      if (!isNotFound(failure)) throw failure;
       // Another device has ordered this cart. Load the next cart, which gets the fee of the current area anyway.
       quietly(this.cart.init());
       return true;

@@ -29,8 +29,8 @@ it.each([
   const [chosen, place] = [TestBed.inject(ChosenArea), TestBed.inject(ShopperPlace)];
   go(home);
   chosen.setIsChosenArea(isChosen);
-  const { now } = place;
+  const { currentPlace } = place;
   go(away);
-  await place.goBack(now);
+  await place.restorePlace(currentPlace);
   expect([chosen.branch?.id, isStoredAreaChosen()]).toEqual([5, isChosen]);
 });

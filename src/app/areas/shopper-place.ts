@@ -19,7 +19,7 @@ export class ShopperPlace {
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(DeliveryMode);
 
-  get now(): Place {
+  get currentPlace(): Place {
     const {
       branch,
       branchAreaId: areaId,
@@ -36,10 +36,10 @@ export class ShopperPlace {
   }
 
   /**
-   * Moves the shopper back to a place that `now` has returned before. Returns true if this changes the branch, because
-   * the app is about to reload.
+   * Moves the shopper back to a place that `currentPlace` has returned before. Returns true if this changes the branch,
+   * because the app is about to reload.
    */
-  async goBack({ branchId, areaId, areaName, isChosen = false, mode }: Place): Promise<boolean> {
+  async restorePlace({ branchId, areaId, areaName, isChosen = false, mode }: Place): Promise<boolean> {
     const { branchChoice, chosen, delivery } = this;
     // The shopper has followed a link to this branch. They want to be here, so don't move them.
     if (chosen.isQueryBranch) return false;
@@ -48,7 +48,7 @@ export class ShopperPlace {
     if (chosen.branch?.id !== branchId) return false;
     chosen.setBranchArea(areaId, areaName, true);
     chosen.setIsChosenArea(isChosen);
-    if (mode && mode !== delivery.mode) delivery.follow(mode);
+    if (mode && mode !== delivery.mode) delivery.setMode(mode);
     return willReload;
   }
 }

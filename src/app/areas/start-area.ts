@@ -32,7 +32,7 @@ interface Circumstances {
 
 /** Chooses the branch and area to start with, from the URL, the stored values, or else the retailer's defaults. */
 export function chooseStartArea(stored: StoredArea, circumstances: Circumstances): StartArea {
-  const branch = startBranch(stored, circumstances);
+  const branch = chooseStartBranch(stored, circumstances);
   const isQueryBranch = stored.queryBranchId !== undefined;
   if (!branch) return { isQueryBranch, isQueryArea: false };
 
@@ -58,13 +58,13 @@ export function chooseStartArea(stored: StoredArea, circumstances: Circumstances
     text = area && (names(area)[0] ?? area.name);
   }
   if (!area && (stored.isPrerender || event === CHOOSE_AREA_EVENT.NONE)) {
-    area = defaultArea(areas.filter(isServable), stored, retailer);
+    area = chooseDefaultArea(areas.filter(isServable), stored, retailer);
     text = area?.name;
   }
   return { isQueryBranch, isQueryArea, branch, branchAreaId: area?.id, branchAreaText: text };
 }
 
-function startBranch(stored: StoredArea, { retailer, visible, event }: Circumstances): Branch | undefined {
+function chooseStartBranch(stored: StoredArea, { retailer, visible, event }: Circumstances): Branch | undefined {
   const open = visible.filter(isOpen);
   // An old link may contain a branch that is closed or no longer exists.
   const named = open.find(({ id }) => id === stored.queryBranchId);
@@ -76,7 +76,7 @@ function startBranch(stored: StoredArea, { retailer, visible, event }: Circumsta
   return candidates.findLast(({ isDefault }) => isDefault) ?? candidates[0];
 }
 
-function defaultArea(areas: Area[], stored: StoredArea, { settings }: RetailerSettings): Area | undefined {
+function chooseDefaultArea(areas: Area[], stored: StoredArea, { settings }: RetailerSettings): Area | undefined {
   const chosen = areas.find(({ isDefault }) => isDefault);
   if (chosen) return chosen;
   const delivery = areas.find(({ deliveryTypeId }) => deliveryTypeId === DELIVERY_TYPES.DELIVERY);

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Config } from '../frame/config/config';
 import { ChosenArea } from './chosen-area';
-import { keepTypedPlace, renewTypedPlace, typedPlace } from './typed-place';
+import { storeTypedPlace, renewTypedPlaceOnLeave, storedTypedPlace } from './typed-place';
 
 const HOUR = 60 * 60_000;
 
@@ -9,12 +9,12 @@ it('keeps the text typed to find an area until a day after the shopper’s last 
   vi.useFakeTimers();
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: {} }] });
   const chosen = TestBed.inject(ChosenArea);
-  TestBed.runInInjectionContext(() => renewTypedPlace(chosen));
-  keepTypedPlace(chosen, { area: 'Haifa' });
+  TestBed.runInInjectionContext(() => renewTypedPlaceOnLeave(chosen));
+  storeTypedPlace(chosen, { area: 'Haifa' });
   const comeBackAfter = (hours: number) => {
     vi.advanceTimersByTime(hours * HOUR);
     document.dispatchEvent(new Event('visibilitychange'));
-    return typedPlace().area;
+    return storedTypedPlace().area;
   };
   expect([23, 23, 23, 25].map(comeBackAfter)).toEqual(['Haifa', 'Haifa', 'Haifa', null]);
   vi.useRealTimers();

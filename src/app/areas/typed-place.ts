@@ -1,7 +1,7 @@
 import { NEW_ADDRESS_KEY } from '../account/enums';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
-import { whenLeaving } from '../frame/when-leaving';
+import { onHideOrDestroy } from '../frame/when-leaving';
 import type { ChosenArea } from './chosen-area';
 import type { AddressComponent } from './types';
 
@@ -19,7 +19,7 @@ const AREA = 'zentaroTypedAreaText';
 const ADDRESS = 'zentaroTypedAddressText';
 const COMPONENTS = 'zentaroTypedAreaAddressComponents';
 
-export function typedPlace(): TypedPlace {
+export function storedTypedPlace(): TypedPlace {
   const components = tryParseJson<unknown>(onDevice.getItem(COMPONENTS), null);
   return {
     area: onDevice.getItem(AREA),
@@ -29,7 +29,7 @@ export function typedPlace(): TypedPlace {
 }
 
 /** Stores the fields of `typed`. Empty fields are removed from the device, and missing fields stay as they are. */
-export function keepTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
+export function storeTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
   const { area, address, components } = typed;
   if ('area' in typed) chosen.setLocalStorageItem(AREA, area);
   if ('address' in typed) chosen.setLocalStorageItem(ADDRESS, address);
@@ -37,7 +37,8 @@ export function keepTypedPlace(chosen: ChosenArea, typed: TypedPlace): void {
 }
 
 /** Stores the texts again whenever the shopper leaves the app, so that they expire a day after the last visit. */
-export const renewTypedPlace = (chosen: ChosenArea): void => whenLeaving(() => keepTypedPlace(chosen, typedPlace()));
+export const renewTypedPlaceOnLeave = (chosen: ChosenArea): void =>
+  onHideOrDestroy(() => storeTypedPlace(chosen, storedTypedPlace()));
 
 /**
  * Removes the typed texts, and the details that the shopper entered for the next order. Call this when the shopper's

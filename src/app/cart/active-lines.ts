@@ -6,7 +6,7 @@ import { translate } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
 import { Orders } from '../orders/orders';
 import { CART_LINE_TYPES, CartLineType } from './enums';
-import { inPieces, isUnitsWeighable } from '../product/sale-unit';
+import { weightToPieces, isUnitsWeighable } from '../product/sale-unit';
 import type { Product } from '../product/product';
 import type { CartLine, NewLine } from './types';
 
@@ -49,25 +49,25 @@ export class ActiveLines {
 
   /** Returns copies of the lines that can be added to the cart, and shows the others in an alert. */
   getActiveLines(lines: SourceLine | SourceLine[], options?: ActiveLinesOptions): NewLine[] {
-    return this.check(lines, options).map(toLine);
+    return this.filterActiveAndAlert(lines, options).map(copyToNewLine);
   }
 
   /** Like `getActiveLines`, but returns the original lines. */
-  check(lines: SourceLine | SourceLine[], options: ActiveLinesOptions = {}): SourceLine[] {
-    const considered = [lines].flat().filter(({ type }) => isConsidered(type, options));
+  filterActiveAndAlert(lines: SourceLine | SourceLine[], options: ActiveLinesOptions = {}): SourceLine[] {
+    const considered = [lines].flat().filter(({ type }) => isRequestedType(type, options));
     const active = considered.filter(line => (this.orders.orderInEdit && line.product) || isActive(line));
     const notActiveLines = considered.filter(line => !active.includes(line));
     if (notActiveLines.length) {
       const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
       const heading = 'We are not able to add the following products to your current order';
-      const inputs = { heading, lines: notActiveLines.map(describe) };
+      const inputs = { heading, lines: notActiveLines.map(lineDescription) };
       quietly(this.mDesign.dialog({ load, inputs, focusOnOpen: false }));
     }
     return active;
   }
 }
 
-function isConsidered(type: CartLineType | undefined, options: ActiveLinesOptions): boolean {
+function isRequestedType(type: CartLineType | undefined, options: ActiveLinesOptions): boolean {
   if (type === REGISTER_LOYALTY && !options.withRegisterLoyalty) return false;
   const isUsual = !type || type === PRODUCT || type === COUPON;
   return isUsual || !!options.allTypes || (!!options.withDelivery && type === DELIVERY);
@@ -80,7 +80,7 @@ function isActive(line: SourceLine): boolean {
 }
 
 /** Creates a cart line from a line of an order or a list, with its comments and other wishes. */
-export function toLine(line: SourceLine): NewLine {
+export function copyToNewLine(line: SourceLine): NewLine {
   const { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue } = line;
   // Leaves out what was stored on the product while it was shown: its cart lines, its replacements, and the list in
   // which it was opened.
@@ -102,14 +102,14 @@ export function toLine(line: SourceLine): NewLine {
 
 function quantityOf(line: SourceLine, product: Product): number | undefined {
   const { isCase, quantity, weighableProductUnits: units } = line;
-  if (!isCase && quantity && !product.isWeighable) return inPieces(quantity, units);
+  if (!isCase && quantity && !product.isWeighable) return weightToPieces(quantity, units);
   if (isCase || !isUnitsWeighable(product)) return quantity;
   if (product.productDisplayModeId) return units || quantity;
   return (line.weighableProductUnits ??= Math.round((quantity ?? 0) / product.weight!));
 }
 
 /** Returns the product's name. Without a product, returns what else identifies the line. */
-function describe({ product, name, barcode, productId, retailerProductId }: SourceLine): string {
+function lineDescription({ product, name, barcode, productId, retailerProductId }: SourceLine): string {
   if (product) return productName(product);
   return Object.entries({ name, barcode, id: productId ?? retailerProductId })
     .filter(([, value]) => value)

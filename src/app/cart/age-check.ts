@@ -31,7 +31,7 @@ export class AgeCheck {
    * Settles when the shopper has answered all age dialogs. Await this before opening another screen, because that
    * closes the dialog, which counts as "no".
    */
-  get answered(): Promise<unknown> {
+  get allAnswered(): Promise<unknown> {
     return this.questions;
   }
 
@@ -39,46 +39,46 @@ export class AgeCheck {
    * Begins to check lines that are added. Assumes that the shopper has confirmed their age for products that are
    * already in the cart, perhaps on another device. If the page was closed while the dialog was open, opens it again.
    */
-  start(): void {
+  startChecking(): void {
     const lines = Object.values(this.cart.lines);
     const oldest = Math.max(0, ...lines.map(({ product }) => product.branch?.ageRestriction ?? 0));
     const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
-    if (confirmed === ASKING) this.ask(lines);
+    if (confirmed === ASKING) this.askForAge(lines);
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Lines from the server's cart were added on another device. Only a shopper in the checkout has to confirm their
       // age for them.
       const isNew = isSecondTime === undefined;
-      if (isNew || this.isOrdering) this.ask(lines, isNew);
+      if (isNew || this.isInCheckout) this.askForAge(lines, isNew);
     });
     this.events.on('cart.checked', () => {
-      if (this.isOrdering) this.ask(Object.values(this.cart.lines));
+      if (this.isInCheckout) this.askForAge(Object.values(this.cart.lines));
     });
   }
 
-  private get isOrdering(): boolean {
-    return this.destination.isFor('app.cart.checkout.process');
+  private get isInCheckout(): boolean {
+    return this.destination.isAtOrGoingTo('app.cart.checkout.process');
   }
 
   /**
    * Opens the age dialog for each line that needs it. If the shopper dismisses the dialog, only a new line is removed.
    * If they answer "no", any line is.
    */
-  ask(lines: CartLine[], isNew = false): void {
-    for (const line of lines) this.questions = this.questions.then(() => this.check(line, isNew));
+  askForAge(lines: CartLine[], isNew = false): void {
+    for (const line of lines) this.questions = this.questions.then(() => this.confirmAgeOrRemove(line, isNew));
   }
 
   /**
-   * Opens the dialog for each product in the cart that needs a higher age than the shopper has confirmed. Returns whether
-   * the cart may be ordered then. It may not if the dialog couldn't be loaded.
+   * Opens the dialog for each product in the cart that needs a higher age than the shopper has confirmed. Returns
+   * whether the cart may be ordered then. It may not if the dialog couldn't be loaded.
    */
   async confirmCart(): Promise<boolean> {
-    this.ask(this.cart.getLines());
+    this.askForAge(this.cart.getLines());
     await this.questions;
     return !this.cart.getLines().some(isAboveConfirmedAge);
   }
 
-  private async check(line: CartLine, isNew: boolean): Promise<void> {
+  private async confirmAgeOrRemove(line: CartLine, isNew: boolean): Promise<void> {
     const ageLimit = line.product.branch?.ageRestriction;
     const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
     // The line may have been removed while the dialog for another line was open.

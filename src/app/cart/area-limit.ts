@@ -8,7 +8,7 @@ import { CartLines } from './cart-lines';
 import { isActiveProductLine, keyByLine } from './line';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
-import { serverLine } from './sync/server-line';
+import { toServerLine } from './sync/server-line';
 import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
@@ -38,68 +38,73 @@ export class AreaLimit {
   constructor() {
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Only checks lines that were added here just now, not those from the server's cart or a placed order.
-      if (isSecondTime === undefined) void this.heed(lines);
+      if (isSecondTime === undefined) void this.removeExcess(lines);
     });
-    this.events.on('cart.lines.quantityChanged', ({ lines }) => this.heedWish(lines));
-    this.events.on('cart.lines.remove.click', ({ line }) => this.forget(line.id));
+    this.events.on('cart.lines.quantityChanged', ({ lines }) => this.forgetAddedAgain(lines));
+    this.events.on('cart.lines.remove.click', ({ line }) => this.forgetRemoved(line.id));
     // A shopper who orders without the removed lines doesn't get them back, because the app has told them about the
     // removal.
-    for (const isOrdered of ['checkout', 'cart.ordered'] as const) this.events.on(isOrdered, () => this.forget());
+    for (const isOrdered of ['checkout', 'cart.ordered'] as const)
+      this.events.on(isOrdered, () => this.forgetRemoved());
     this.events.on('logout', () => {
       // Deletes the lines that were removed before this shopper logged in. They would be restored for the next guest.
-      if (!this.cut.userId) this.keep({});
+      if (!this.storedCut.userId) this.storeCut({});
     });
   }
 
-  private async limit(): Promise<number> {
-    return (await this.held.locals()).deliveryItemsLimit ?? Infinity;
+  private async getLimit(): Promise<number> {
+    return (await this.held.loadLocals()).deliveryItemsLimit ?? Infinity;
   }
 
   /** Call this when lines are added. Marks those as removed that exceed the area's limit. */
-  async heed(lines: CartLine[]): Promise<void> {
+  async removeExcess(lines: CartLine[]): Promise<void> {
     this.newest.push(...lines);
-    const limit = await this.limit();
+    const limit = await this.getLimit();
     const newest = this.newest.splice(0);
-    this.takeOut(this.held.excess(limit, newest).filter(line => newest.some(each => keyByLine(each) === line.id)));
-    this.heedWish(newest);
+    this.markRemoved(
+      this.held.linesOverLimit(limit, newest).filter(line => newest.some(each => keyByLine(each) === line.id)),
+    );
+    this.forgetAddedAgain(newest);
   }
 
   /** Forgets removed lines that the shopper has added again here. The quantity that they have chosen now stays. */
-  private heedWish(lines: CartLine[]): void {
-    for (const { id, quantity } of lines) if (quantity && this.cut.lines[id]) this.forget(id);
+  private forgetAddedAgain(lines: CartLine[]): void {
+    for (const { id, quantity } of lines) if (quantity && this.storedCut.lines[id]) this.forgetRemoved(id);
   }
 
   /**
    * Call this when the shopper has chosen another area. Restores removed lines if there is room, and removes the newest
    * lines if there are too many. `extra` lines count as the newest.
    */
-  async follow(extra?: CartLine[]): Promise<void> {
-    const limit = await this.limit();
-    if (this.isOwnCart) this.bringBack(limit);
-    const lines = this.held.excess(limit, extra);
-    const cut = Object.fromEntries(lines.map(line => [line.id, serverLine(line)]));
-    if (this.isOwnCart) this.keep({ ...cut, ...this.cut.lines });
-    this.takeOut(lines);
+  async applyToNewArea(extra?: CartLine[]): Promise<void> {
+    const limit = await this.getLimit();
+    if (this.isOwnCart) this.restoreRemoved(limit);
+    const lines = this.held.linesOverLimit(limit, extra);
+    const cut = Object.fromEntries(lines.map(line => [line.id, toServerLine(line)]));
+    if (this.isOwnCart) this.storeCut({ ...cut, ...this.storedCut.lines });
+    this.markRemoved(lines);
     void this.sync.save();
   }
 
   /** Forgets the removed line with this key, so that it isn't restored. Without a key, forgets all removed lines. */
-  forget(key?: string): void {
-    this.leave(Object.fromEntries(Object.entries(this.cut.lines).filter(([each]) => key && each !== key)));
+  forgetRemoved(key?: string): void {
+    this.storeIfOwnCart(
+      Object.fromEntries(Object.entries(this.storedCut.lines).filter(([each]) => key && each !== key)),
+    );
   }
 
   /**
    * Stores which removed lines may still be restored. Changes in a cart for an order being edited don't affect them.
    */
-  private leave(lines: Cut['lines']): void {
-    if (this.isOwnCart) this.keep(lines);
+  private storeIfOwnCart(lines: Cut['lines']): void {
+    if (this.isOwnCart) this.storeCut(lines);
   }
 
-  private takeOut(lines: CartLine[]): void {
+  private markRemoved(lines: CartLine[]): void {
     if (!lines.length) return;
-    this.held.mark(lines);
-    this.server.changes.note(lines);
-    void this.held.calculate();
+    this.held.markRemoved(lines);
+    this.server.changes.markChanged(lines);
+    void this.held.recalculateTotals();
     this.events.emit('cart.lines.deliveryItemsLimit', { lines });
   }
 
@@ -107,18 +112,18 @@ export class AreaLimit {
    * Restores as many removed lines as the area accepts. If another device has added a product again, it gets at least
    * the old quantity.
    */
-  private bringBack(limit: number): void {
+  private restoreRemoved(limit: number): void {
     // Express delivery accepts only some products, so nothing is restored there.
     if (this.delivery.isExpress || !this.server.changes.isRead) return;
     const { byKey, all } = this.held;
     let room = limit - all.filter(isActiveProductLine).length;
-    const lines = Object.entries(this.cut.lines);
+    const lines = Object.entries(this.storedCut.lines);
     const back = lines.filter(([key]) => byKey[key]?.quantity || room-- > 0);
-    this.keep(Object.fromEntries(lines.filter(each => !back.includes(each))));
-    this.putIn(back);
+    this.storeCut(Object.fromEntries(lines.filter(each => !back.includes(each))));
+    this.addRestored(back);
   }
 
-  private putIn(back: [string, ServerCartLine][]): void {
+  private addRestored(back: [string, ServerCartLine][]): void {
     const gone: RequestLines = {};
     const affectedLines = back.flatMap(([key, cut]) => {
       const { [key]: line } = this.held.byKey;
@@ -127,10 +132,10 @@ export class AreaLimit {
         return [];
       }
       Object.assign(line, { quantity: Math.max(line.quantity, cut.quantity), comments: cut.comments });
-      this.held.change(line);
+      this.held.applyQuantity(line);
       return line;
     });
-    this.server.changes.add(gone);
+    this.server.changes.addQuantities(gone);
     void this.sync.save({ affectedLines });
   }
 
@@ -147,13 +152,13 @@ export class AreaLimit {
   }
 
   /** The removed lines that are stored on the device, unless they belong to another shopper. */
-  private get cut(): Cut {
+  private get storedCut(): Cut {
     const cut = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
     return [null, undefined, this.userId].includes(cut.userId) ? cut : { lines: {} };
   }
 
-  private keep(lines: Cut['lines']): void {
+  private storeCut(lines: Cut['lines']): void {
     if (Object.keys(lines).length) onDevice.setItem(KEY, JSON.stringify({ userId: this.userId, lines }));
-    else if (Object.keys(this.cut.lines).length) onDevice.removeItem(KEY);
+    else if (Object.keys(this.storedCut.lines).length) onDevice.removeItem(KEY);
   }
 }

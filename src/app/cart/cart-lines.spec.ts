@@ -146,7 +146,7 @@ it('adds and prices a line at once, even if the shopper’s account is still loa
   expect([line.quantity, cart.total.finalPriceForView]).toEqual([1, 5]);
   // The stepper does this at every tap.
   line.quantity = 2;
-  cart.preview(line);
+  cart.previewQuantity(line);
   expect(cart.total.finalPriceForView).toBe(10);
 });
 

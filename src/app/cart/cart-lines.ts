@@ -3,14 +3,14 @@ import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
-import { hook } from '../frame/hook';
+import { declareHook } from '../frame/hook';
 import { quietly } from '../frame/quietly';
 import type { Product, SoldBy } from '../product/product';
-import { isSoldEitherWay, isUnitsWeighable, listedAs } from '../product/sale-unit';
+import { isSoldEitherWay, isUnitsWeighable, soldByInLists } from '../product/sale-unit';
 import { CART_LINE_TYPES } from './enums';
-import { cleanQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
+import { roundQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
 import { clearGifts, priceLine } from './price';
-import { followStock, markStock } from './stock';
+import { updateAvailability, markStock } from './stock';
 import { MultiPass, areTagTypesChanged, calculateTotals, emptyTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
@@ -18,7 +18,7 @@ import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
  * Returns what the cart has to know about the retailer, the shopper and the current screen. Call it again for each use,
  * because these values change.
  */
-export const GET_LOCALS = hook<() => Promise<CartLocals>>('getLocals of Cart');
+export const GET_LOCALS = declareHook<() => Promise<CartLocals>>('getLocals of Cart');
 
 /** The maximum quantity of a line. */
 export const MOST = 999_999;
@@ -46,7 +46,7 @@ export class CartLines {
   /** The discount of the shopper's multi-pass. */
   multiPass: MultiPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
 
-  /** The settings that `locals()` returned last. */
+  /** The settings that `loadLocals()` returned last. */
   latest?: CartLocals;
   private nextSort = 0;
   private lastAsked: Promise<unknown> = Promise.resolve();
@@ -59,11 +59,11 @@ export class CartLines {
 
   constructor() {
     // Updates the links from products to their lines, wherever the products are shown.
-    const follow = ({ lines }: { lines: CartLine[] }) => {
-      for (const { id } of this.getProducts(lines)) this.shownAs(id).forEach(product => this.getProduct(product));
+    const updateProductLinks = ({ lines }: { lines: CartLine[] }) => {
+      for (const { id } of this.getProducts(lines)) this.shownProducts(id).forEach(product => this.getProduct(product));
     };
-    this.events.on('cart.lines.add', follow);
-    this.events.on('cart.lines.remove', follow);
+    this.events.on('cart.lines.add', updateProductLinks);
+    this.events.on('cart.lines.remove', updateProductLinks);
   }
 
   get all(): CartLine[] {
@@ -81,22 +81,22 @@ export class CartLines {
   }
 
   /** Adds a line, or adds its quantity to the existing line with the same key. */
-  put(incoming: NewLine, locals: CartLocals, { soldBy, before = 0 }: PutOptions = {}): CartLine {
+  addOrIncrease(incoming: NewLine, locals: CartLocals, { soldBy, before = 0 }: PutOptions = {}): CartLine {
     const key = keyByLine(incoming);
     const quantity = incoming.quantity || quantityInterval(incoming, soldBy);
     let line = this.byKey[key];
     if (!line) {
-      line = this.byKey[key] = this.enter(incoming, cleanQuantity(before + quantity), locals);
+      line = this.byKey[key] = this.createLine(incoming, roundQuantity(before + quantity), locals);
     } else {
-      line.quantity = cleanQuantity(line.quantity + quantity);
-      heedWishes(line, incoming);
+      line.quantity = roundQuantity(line.quantity + quantity);
+      applyWishes(line, incoming);
     }
     line.soldBy = soldBy;
-    this.bringBack(line);
+    this.restore(line);
     return line;
   }
 
-  private enter(incoming: NewLine, quantity: number, locals: CartLocals): CartLine {
+  private createLine(incoming: NewLine, quantity: number, locals: CartLocals): CartLine {
     const line = Object.assign(incoming, {
       id: keyByLine(incoming),
       quantity,
@@ -109,9 +109,9 @@ export class CartLines {
     return line;
   }
 
-  private bringBack(line: CartLine): void {
+  private restore(line: CartLine): void {
     if (line.type === CART_LINE_TYPES.COUPON) line.quantity = Math.min(line.quantity, 1);
-    this.limit(line);
+    this.limitQuantity(line);
     line.removed = false;
     line.id = keyByLine(line);
     line.oldQuantity = line.quantity;
@@ -121,14 +121,14 @@ export class CartLines {
    * Call this after setting the quantity of a line to more than 0. Applies the limits, and restores a line that was
    * marked as removed.
    */
-  change(line: CartLine): void {
-    if (line.removed) this.bringBack(line);
-    else this.limit(line);
+  applyQuantity(line: CartLine): void {
+    if (line.removed) this.restore(line);
+    else this.limitQuantity(line);
     this.events.emit('cart.lines.quantityChanged', { lines: [line] });
   }
 
   /** Reduces the quantity to the product's limit, or to `MOST`. */
-  limit(line: CartLine): void {
+  limitQuantity(line: CartLine): void {
     line.quantity = Math.min(line.quantity, MOST);
     const { quantityLimit } = line.product;
     if (!quantityLimit || line.quantity <= quantityLimit) return;
@@ -137,31 +137,31 @@ export class CartLines {
   }
 
   /** Marks lines as removed. They stay visible and cost nothing, until they are deleted or restored. */
-  mark(lines: CartLine[]): void {
+  markRemoved(lines: CartLine[]): void {
     for (const line of lines) {
-      empty(line);
+      resetLine(line);
       line.removed = true;
     }
     if (lines.length) this.events.emit('cart.lines.quantityChanged', { lines });
   }
 
   /** Deletes the lines, and sets their quantities to 0. */
-  delete(lines: CartLine[]): void {
+  emptyAndDelete(lines: CartLine[]): void {
     for (const line of lines) {
-      empty(line);
+      resetLine(line);
       line.removed = false;
     }
-    this.drop(lines);
+    this.deleteKeepingQuantity(lines);
   }
 
   /** Deletes the lines, but keeps their quantities. */
-  drop(lines: CartLine[]): void {
+  deleteKeepingQuantity(lines: CartLine[]): void {
     for (const line of lines) delete this.byKey[keyByLine(line)];
     if (lines.length) this.events.emit('cart.lines.remove', { lines });
   }
 
   /** Gives the line of a coupon another key, because the server has given the coupon another id. */
-  rename(old: string, key: string): void {
+  changeKey(old: string, key: string): void {
     const { [old]: line } = this.byKey;
     if (!line) return;
     delete this.byKey[old];
@@ -174,11 +174,11 @@ export class CartLines {
    */
   getProduct(product: Product): Product {
     if (product.id === undefined) return product;
-    const shown = this.shownAs(product.id);
+    const shown = this.shownProducts(product.id);
     if (!shown.includes(product)) {
       const records = [...shown, product].map(each => new WeakRef(each));
       this.shown.set(product.id, records);
-      this.tellStock(product);
+      this.updateStock(product);
     }
     const isPseudo = typeof product.id === 'string';
     const single = this.byKey[lineKey(product.id, false, isPseudo)];
@@ -205,23 +205,25 @@ export class CartLines {
   }
 
   /** Applies the latest availability of a product wherever the product is shown, and to its lines. */
-  tellStock(product: Product): void {
+  updateStock(product: Product): void {
     // If the shopper only visits this branch, its stock doesn't matter for the cart, which is for their own branch.
     if (this.chosen.isVisiting) return;
-    const changed = this.shownAs(product.id!).filter(each => each !== product && followStock(each, product));
+    const changed = this.shownProducts(product.id!).filter(
+      each => each !== product && updateAvailability(each, product),
+    );
     const lines = this.all.filter(line => changed.includes(line.product));
     markStock(lines);
-    if (lines.length && this.atHand) this.addUp(this.atHand);
+    if (lines.length && this.cachedLocals) this.updateTotals(this.cachedLocals);
   }
 
-  private shownAs(id: Product['id']): Product[] {
+  private shownProducts(id: Product['id']): Product[] {
     return (this.shown.get(id) ?? []).flatMap(record => record.deref() ?? []);
   }
 
   private defaultSoldBy(product: Product): SoldBy {
     const preferred = isSoldEitherWay(product) && this.config.retailer?.settings.defaultUnitWeight;
     if (preferred) return preferred === 'unit' ? 'Unit' : 'Weight';
-    return listedAs(product);
+    return soldByInLists(product);
   }
 
   /** Rejects with the price of the cart if it is below the minimum. */
@@ -232,8 +234,8 @@ export class CartLines {
     if (roundCurrency(amount) < roundCurrency(least)) throw amount;
   }
 
-  /** Returns the newest product lines if there are more than `limit`. `extra` lines count as the newest. */
-  excess(limit: number, extra: CartLine[] = []): CartLine[] {
+  /** Returns the newest product lines if there are more than `limitQuantity`. `extra` lines count as the newest. */
+  linesOverLimit(limit: number, extra: CartLine[] = []): CartLine[] {
     const active = this.all.filter(isActiveProductLine);
     const newestFirst = [...active, ...extra].reverse().filter(isActiveProductLine);
     const keys = new Set(newestFirst.map(keyByLine).filter(key => this.byKey[key]));
@@ -244,7 +246,7 @@ export class CartLines {
    * The cached settings. As long as there are none, those of the retailer are enough to show a price until the
    * shopper's account is loaded.
    */
-  get atHand(): CartLocals | undefined {
+  get cachedLocals(): CartLocals | undefined {
     const { language, retailer } = this.config;
     if (this.latest || !retailer) return this.latest;
     const { includeTaxInPrice, isRegularPriceWithTax } = retailer;
@@ -252,7 +254,7 @@ export class CartLines {
   }
 
   /** Returns the current settings. Several calls are resolved in their order. If one fails, the others still work. */
-  locals(): Promise<CartLocals> {
+  loadLocals(): Promise<CartLocals> {
     const before = this.lastAsked;
     const locals = (async () => {
       const asked = this.getLocals();
@@ -272,33 +274,33 @@ export class CartLines {
       clearGifts(line);
       priceLine(line, locals);
     }
-    this.addUp(locals);
+    this.updateTotals(locals);
   }
 
   /** Like `price`, but waits for the settings. The lines of several calls are priced together. */
-  priceSoon(lines: CartLine[]): void {
+  priceOnceLoaded(lines: CartLine[]): void {
     if (this.toPrice) return void this.toPrice.push(...lines);
     const toPrice = (this.toPrice = [...lines]);
     const price = (locals?: CartLocals) => {
       this.toPrice = undefined;
       if (locals) this.price(toPrice, locals);
     };
-    this.locals().then(price, () => price());
+    this.loadLocals().then(price, () => price());
   }
 
   /** Like `price`, but at once, with cached settings. */
-  preview(line: CartLine): void {
-    const { atHand } = this;
-    if (atHand) this.price([line], atHand);
+  priceNow(line: CartLine): void {
+    const { cachedLocals } = this;
+    if (cachedLocals) this.price([line], cachedLocals);
   }
 
   /** Calculates the totals. While the settings are loading, the old totals stay, marked as being calculated. */
-  async calculate(): Promise<void> {
+  async recalculateTotals(): Promise<void> {
     this.total = { ...this.total, calculating: true };
-    this.addUp(await this.locals());
+    this.updateTotals(await this.loadLocals());
   }
 
-  addUp(locals: CartLocals): void {
+  updateTotals(locals: CartLocals): void {
     const before = this.total.crossProductTagTypes;
     this.total = calculateTotals(this.all, locals, this.multiPass);
     const { finalPriceWithTax, deliveryCost } = this.total;
@@ -313,14 +315,14 @@ export class CartLines {
 }
 
 /** Applies the product property and the comment of an added product to its existing line. An existing comment stays. */
-function heedWishes(line: CartLine, { productPropertyValue: value, productPropertyValueId, comments }: NewLine): void {
+function applyWishes(line: CartLine, { productPropertyValue: value, productPropertyValueId, comments }: NewLine): void {
   const id = productPropertyValueId ?? value?.id;
   if (id) Object.assign(line, { productPropertyValue: value, productPropertyValueId: id });
   line.comments ||= comments;
 }
 
 /** Resets a line, so that it costs nothing. */
-function empty(line: CartLine): void {
+function resetLine(line: CartLine): void {
   Object.assign(line, { quantity: 0, comments: '' });
   clearGifts(line);
   priceLine(line, {});

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { whatFailed } from '../frame/api/outage';
+import { outageText } from '../frame/api/outage';
 import { TranslatePipe } from '../frame/filters/translate';
 import { CartSync } from './sync/cart-sync';
 
@@ -30,5 +30,5 @@ import { CartSync } from './sync/cart-sync';
 })
 export class CartUnreachable {
   protected readonly sync = inject(CartSync);
-  protected readonly whatFailed = whatFailed;
+  protected readonly whatFailed = outageText;
 }

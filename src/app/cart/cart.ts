@@ -7,20 +7,27 @@ import type { Stocked } from './stock';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { insist, insistAloud } from '../frame/later';
+import { loadWithRetries, loadOrAlert } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import type { Order } from '../orders/types';
 import { AreaLimit } from './area-limit';
 import { CartLines } from './cart-lines';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
-import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, takeOut } from './categories';
-import { EbtEligible, RemainingPayment, ebtEligible, isEbtEligible, orderLines, remainingPayment } from './ebt';
+import { CategoryGroups, Grouped, sortByTree, sortCartByCategories, removeFromGroup } from './categories';
+import {
+  EbtEligible,
+  RemainingPayment,
+  ebtEligibleAmounts,
+  isEbtEligible,
+  uniqueOrderLines,
+  remainingPayment,
+} from './ebt';
 import { AddOptions } from './events';
 import { Fees } from './fees';
 import { HeavyPackages } from './heavy-packages';
 import type { DeliveryTime, IrrelevantSalesResult } from './irrelevant-sales';
-import { cleanQuantity, isActiveProductLine, isExpress, isFee, keyByLine, quantityInterval } from './line';
+import { roundQuantity, isActiveProductLine, isExpressProduct, isFee, keyByLine, quantityInterval } from './line';
 import type { OrderedCart } from './ordered-cart';
 import type { Product, SoldBy } from '../product/product';
 import { QuantityRecords } from './quantity-records';
@@ -118,13 +125,13 @@ export class Cart {
   }
 
   /** Whether no request is in progress, and no retry is scheduled. */
-  get isAtRest(): boolean {
-    return this.sync.isAtRest;
+  get isIdle(): boolean {
+    return this.sync.isIdle;
   }
 
   /** Whether the server has the cart as it is here. */
-  get isInStep(): boolean {
-    return this.sync.isInStep;
+  get isSynced(): boolean {
+    return this.sync.isSynced;
   }
 
   /** Sends the changes half a second after the last call. */
@@ -134,7 +141,7 @@ export class Cart {
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
   readonly clear = (forgetCart?: boolean) => {
-    if (!forgetCart) this.areaLimit.forget();
+    if (!forgetCart) this.areaLimit.forgetRemoved();
     return this.sync.clear(forgetCart);
   };
   readonly disableLoyalty = (flag?: boolean) => this.sync.disableLoyalty(flag);
@@ -146,7 +153,7 @@ export class Cart {
    * Call this for the products that a screen shows. Like `getProducts`, but also loads replacements for those that are
    * out of stock.
    */
-  readonly showProducts = (items: (Product | { product: Product })[]) => {
+  readonly getProductsWithReplacements = (items: (Product | { product: Product })[]) => {
     const products = this.getProducts(items);
     void this.replacements.injectSuggestionsForProducts(products);
     return products;
@@ -155,11 +162,11 @@ export class Cart {
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
   /** Whether the lines here are kept separate from an order that another device edits in the server's cart. */
-  get isApart(): boolean {
-    return this.sync.changes.isApart;
+  get isKeptSeparate(): boolean {
+    return this.sync.changes.isKeptSeparate;
   }
 
-  readonly stayApart = (ordered?: OrderedCart['quantities']) => this.sync.stayApart(ordered);
+  readonly keepSeparate = (ordered?: OrderedCart['quantities']) => this.sync.keepSeparate(ordered);
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 
@@ -176,7 +183,7 @@ export class Cart {
   async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine | undefined> {
     const { source } = line;
     const [added] = await this.add([{ line, soldBy }], options, { source });
-    if (added) this.records.added(added, source);
+    if (added) this.records.reportAdded(added, source);
     return added;
   }
 
@@ -184,7 +191,7 @@ export class Cart {
     const { source } = saving;
     const wanted = lines.map(line => ({ line, soldBy: line.soldBy }));
     const added = await this.add(wanted, { source }, saving);
-    if (source) for (const line of added) this.records.added(line, source);
+    if (source) for (const line of added) this.records.reportAdded(line, source);
     return added;
   }
 
@@ -194,13 +201,13 @@ export class Cart {
     saving: SendOptions,
   ): Promise<CartLine[]> {
     const { timesEmptied } = this.sync;
-    if (wanted.some(({ line }) => !isFee(line))) this.fees.bring();
+    if (wanted.some(({ line }) => !isFee(line))) this.fees.addDeliveryFeeIfMissing();
     // Uses cached settings if possible, so that a tap has an effect at once. The next request updates the prices.
-    const locals = this.held.atHand ?? (await this.held.locals());
+    const locals = this.held.cachedLocals ?? (await this.held.loadLocals());
     if (timesEmptied !== this.sync.timesEmptied) return [];
     const lines = wanted.map(({ line, soldBy }) => {
-      const before = this.server.changes.toldOf(line);
-      return this.held.put(line, locals, { soldBy, before });
+      const before = this.server.changes.hiddenQuantity(line);
+      return this.held.addOrIncrease(line, locals, { soldBy, before });
     });
     void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });
     this.events.emit('cart.lines.add', { ...options, lines, isSecondTime: saving.cartLinesAddAlreadyFired });
@@ -212,16 +219,16 @@ export class Cart {
   addProduct(product: Product, options: AddOptions = {}): void {
     const { isCaseMode: isCase } = product;
     if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
-    this.fees.bring(true);
+    this.fees.addDeliveryFeeIfMissing(true);
     const { source, componentType, componentPosition } = options;
     const named = source && { source: extractHomeCarouselName(source, componentType, componentPosition) };
-    const quantity = this.replacements.amountOf(product);
+    const quantity = this.replacements.replacementQuantity(product);
     void this.addLine({ product, isCase, quantity }, product.soldBy, { ...options, ...named });
   }
 
   /** Adds the delivery fee for the shopper's area. If the cart already has that line, increases its quantity. */
   addDeliveryFeeLineIfNeeded(): void {
-    const line = this.fees.lineOfArea();
+    const line = this.fees.areaFeeLine();
     if (line) void this.addLine(line);
   }
 
@@ -231,8 +238,8 @@ export class Cart {
     if (!code || this.isAddingCoupon) return undefined;
     this.isAddingCoupon = true;
     try {
-      const { CouponCode } = await insist(() => import('./coupon-code'));
-      return await this.injector.get(CouponCode).add(code, source);
+      const { CouponCode } = await loadWithRetries(() => import('./coupon-code'));
+      return await this.injector.get(CouponCode).addByCode(code, source);
     } finally {
       this.isAddingCoupon = false;
     }
@@ -244,8 +251,8 @@ export class Cart {
    */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
     if (!this.user.isCreditCustomer) return false;
-    const { Credit } = await insistAloud(this.injector, () => import('./credit'));
-    return this.injector.get(Credit).isExceeded(withFees, stateName);
+    const { Credit } = await loadOrAlert(this.injector, () => import('./credit'));
+    return this.injector.get(Credit).alertIfExceeded(withFees, stateName);
   }
 
   /**
@@ -256,8 +263,8 @@ export class Cart {
     line.quantity = Math.max(Number(line.quantity) || 0, 0);
     if (!line.quantity) return this.removeLine(line, true);
     if (line.removed) line.quantity = quantityInterval(line, line.soldBy);
-    this.held.change(line);
-    this.records.changed(line);
+    this.held.applyQuantity(line);
+    this.records.reportChange(line);
     void this.save({ affectedLines: [line] });
   }
 
@@ -265,11 +272,11 @@ export class Cart {
    * Updates prices and totals while the shopper is still changing a quantity. Call `quantityChanged` afterwards. If the
    * quantity `isTyped`, it replaces that of another device. Otherwise, the changes of both devices are added up.
    */
-  preview(line: CartLine, isTyped?: boolean): void {
+  previewQuantity(line: CartLine, isTyped?: boolean): void {
     if (this.lines[line.id] !== line) return;
     // Marks the line as changed, so that a response doesn't reset its quantity.
-    this.server.changes.note([line], isTyped);
-    this.held.preview(line);
+    this.server.changes.markChanged([line], isTyped);
+    this.held.priceNow(line);
   }
 
   /** No screen uses this yet, because the stepper sets the whole quantity. */
@@ -280,7 +287,7 @@ export class Cart {
     if (product.quantityLimit && line.quantity >= product.quantityLimit) {
       this.events.emit('cart.lines.quantityLimit', { line });
     } else if (stored) {
-      stored.quantity = cleanQuantity(stored.quantity + quantityInterval(line));
+      stored.quantity = roundQuantity(stored.quantity + quantityInterval(line));
       this.quantityChanged(stored);
     } else {
       void this.addLine(line);
@@ -290,13 +297,13 @@ export class Cart {
   minusQuantity(line: CartLine): void {
     const stored = this.lines[keyByLine(line)];
     if (!stored) return;
-    stored.quantity = cleanQuantity(stored.quantity - quantityInterval(line));
+    stored.quantity = roundQuantity(stored.quantity - quantityInterval(line));
     this.quantityChanged(stored);
   }
 
   /** Marks the line as removed. Deletes it if it is already marked, or if `isForGood` is true. */
   removeLine(line: CartLine, isForGood?: boolean): void {
-    this.records.removed(line);
+    this.records.reportBeforeRemoval(line);
     void this.removeLines([line], isForGood);
     this.events.emit('cart.lines.remove.click', { line });
   }
@@ -307,8 +314,8 @@ export class Cart {
    */
   removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
     const marked = lines.filter(line => !isForGood && !line.removed);
-    this.server.takeOut(lines.filter(line => !marked.includes(line)));
-    this.held.mark(marked);
+    this.server.deleteLines(lines.filter(line => !marked.includes(line)));
+    this.held.markRemoved(marked);
     return this.save({ affectedLines: marked });
   }
 
@@ -328,8 +335,8 @@ export class Cart {
    */
   readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => {
     // Adds the delivery fee, because the cart may have none after an order for pickup.
-    if (this.totalLinesWithoutCoupon()) this.fees.bring();
-    return this.areaLimit.follow(extraLines);
+    if (this.totalLinesWithoutCoupon()) this.fees.addDeliveryFeeIfMissing();
+    return this.areaLimit.applyToNewArea(extraLines);
   };
 
   /**
@@ -338,26 +345,26 @@ export class Cart {
    */
   async forceUpdate(options?: SendOptions): Promise<ServerCartAnswer> {
     // Sends the lines only if the cart could be read. Otherwise, they would undo the changes of other devices.
-    if (await quietly(this.init())) this.server.changes.note(this.getLines());
+    if (await quietly(this.init())) this.server.changes.markChanged(this.getLines());
     return this.save(options);
   }
 
   totalLinesWithoutCoupon(): number {
-    return this.productLines().length;
+    return this.activeProductLines().length;
   }
 
   /** Returns the product lines that express delivery doesn't accept. */
   getNonExpressDeliveryLines(): CartLine[] {
-    return this.productLines().filter(line => !isExpress(line));
+    return this.activeProductLines().filter(line => !isExpressProduct(line));
   }
 
-  private productLines(): CartLine[] {
+  private activeProductLines(): CartLine[] {
     return Object.values(this.lines).filter(isActiveProductLine);
   }
 
   /** Returns the amounts that an EBT card may pay for the cart, or for `order`. */
   getEBTEligible(order?: Order): EbtEligible {
-    return ebtEligible(order ? orderLines(order) : Object.values(this.lines));
+    return ebtEligibleAmounts(order ? uniqueOrderLines(order) : Object.values(this.lines));
   }
 
   /**
@@ -382,7 +389,7 @@ export class Cart {
 
   /** Removes the first of the `lines` from its group, and returns the groups as a list. No screen uses this yet. */
   filterCartLineRemoved<L extends Grouped>(groups: CategoryGroups<L>, { lines }: { lines: CartLine[] }): L[][] {
-    takeOut(groups, lines[0].id);
+    removeFromGroup(groups, lines[0].id);
     return this.sortByTree(groups);
   }
 
@@ -401,8 +408,8 @@ export class Cart {
     order: { id?: number; timePlaced?: string } = {},
   ): Promise<IrrelevantSalesResult | null> {
     if (!time) return null;
-    const { IrrelevantSales } = await insistAloud(this.injector, () => import('./irrelevant-sales'));
-    return this.injector.get(IrrelevantSales).check(time, order);
+    const { IrrelevantSales } = await loadOrAlert(this.injector, () => import('./irrelevant-sales'));
+    return this.injector.get(IrrelevantSales).findUnavailable(time, order);
   }
 
   setIrreSalesData(data: IrrelevantSalesResult | null): void {
@@ -429,7 +436,7 @@ export class Cart {
 
   /** Removes the out-of-stock product that `product` replaces, if the replacement is in the cart. */
   async removeOOS(product: Product): Promise<void> {
-    const line = await this.replacements.approve(product);
+    const line = await this.replacements.reportTakenReplacement(product);
     if (line) this.removeLine(line, true);
   }
 }

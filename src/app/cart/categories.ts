@@ -42,7 +42,7 @@ export function sortCartByCategories<L extends Grouped>(
   const sorted = taken
     .map(([key, line]) => Object.assign(line, { $key: key }))
     .filter(line => line.product)
-    .sort(byDeepFamily);
+    .sort(bySubcategory);
   const found: CategoryGroups<L> = {};
   for (const line of sorted) {
     const { id, names } = mainCategory(line);
@@ -53,7 +53,7 @@ export function sortCartByCategories<L extends Grouped>(
 }
 
 /** Sorts lines by subcategory, so that similar products are next to each other. */
-function byDeepFamily(a: Grouped, b: Grouped): number {
+function bySubcategory(a: Grouped, b: Grouped): number {
   const shelf = ({ product }: Grouped) => product?.family?.categories?.[1]?.id;
   return shelf(a)! - shelf(b)! || 0;
 }
@@ -70,7 +70,7 @@ export function sortByTree<L extends Grouped>(
 }
 
 /** Removes the line from its group. Changes `groups`. */
-export function takeOut<L extends Grouped>(groups: CategoryGroups<L> | L[][], id: L['id']): void {
+export function removeFromGroup<L extends Grouped>(groups: CategoryGroups<L> | L[][], id: L['id']): void {
   for (const group of Object.values(groups)) {
     const index = group.findIndex(line => line.id === id);
     if (index >= 0) group.splice(index, 1);

@@ -3,7 +3,7 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { Api } from '../frame/api/api';
-import { isOutage, whatFailed } from '../frame/api/outage';
+import { isOutage, outageText } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
@@ -39,12 +39,12 @@ export class CouponCode {
    * Adds the coupon with this code, or shows an alert if there is none. Returns undefined if the code couldn't be
    * checked, because of an outage or a missing login. It may then be valid.
    */
-  async add(code: string, source: string): Promise<CouponAnswer | undefined> {
+  async addByCode(code: string, source: string): Promise<CouponAnswer | undefined> {
     const { cart, design, sync } = this;
     const { timesEmptied } = sync;
     try {
-      if (isPersonalCode(code) && !(await this.askLogin(code))) return undefined;
-      const product = await this.find(code);
+      if (isPersonalCode(code) && !(await this.ensureLogin(code))) return undefined;
+      const product = await this.findCoupon(code);
       if (timesEmptied !== sync.timesEmptied) return 'refused';
       const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
@@ -54,7 +54,7 @@ export class CouponCode {
     } catch (failure) {
       // A TypeError means that the login dialog, which a personal code may need, couldn't be loaded.
       const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
-      await design.alert(isUnknown ? whatFailed() : 'Invalid coupon code');
+      await design.alert(isUnknown ? outageText() : 'Invalid coupon code');
       return isUnknown ? undefined : 'refused';
     } finally {
       if (!this.session.isReloading) inTab.removeItem('awaitedCoupon');
@@ -65,7 +65,7 @@ export class CouponCode {
    * Asks a guest to log in, because a personal coupon belongs to a shopper. Returns whether they are logged in now. The
    * login of a club member reloads the app, which then adds the coupon (see `addAwaitedCoupon`).
    */
-  private async askLogin(code: string): Promise<boolean> {
+  private async ensureLogin(code: string): Promise<boolean> {
     if (this.session.getUserLoginData()) return true;
     await this.urlDialogs.backClose();
     inTab.setItem('awaitedCoupon', code);
@@ -76,27 +76,28 @@ export class CouponCode {
   }
 
   /** Returns the coupon with this code. Rejects if there is none, or none for this shopper. */
-  private async find(code: string): Promise<Product> {
+  private async findCoupon(code: string): Promise<Product> {
     // The back end only accepts the exact capitalization, but phones capitalize words by themselves.
     for (const each of new Set([code, code.toUpperCase(), code.toLowerCase()])) {
-      const coupon = isPersonalCode(each) ? await this.connect(each) : await this.search(each);
+      const coupon = isPersonalCode(each) ? await this.assignToShopper(each) : await this.searchGeneralCoupon(each);
       if (coupon) return coupon;
     }
     throw new Error('Invalid coupon code');
   }
 
   /** Assigns a personal coupon to the shopper's account, and returns it. */
-  private async connect(uniqueCode: string): Promise<Product | undefined> {
+  private async assignToShopper(uniqueCode: string): Promise<Product | undefined> {
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };
-    // A refusal means that the back end doesn't know the code in this capitalization. `find` then tries another one.
+    // A refusal means that the back end doesn't know the code in this capitalization. `findCoupon` then tries another
+    // one.
     const coupons = await this.api.request<Product[]>(request, { hideError: true }).catch(failure => {
       if (isOutage(failure)) throw failure;
     });
     return Array.isArray(coupons) ? coupons[0] : undefined;
   }
 
-  private async search(code: string): Promise<Product | undefined> {
+  private async searchGeneralCoupon(code: string): Promise<Product | undefined> {
     const filters = { must: { term: { isCoupon: true, 'localBarcode.raw': code } } };
     const { products } = await this.api.request<{ products: Product[] }>(
       { url: '/v2/retailers/:rid/branches/:bid/products', params: { from: 0, size: 1, filters } },

@@ -1,4 +1,4 @@
-import { couponNeeds } from './coupon-needs';
+import { missingForCoupon } from './coupon-needs';
 
 it.each([
   [1, 1, 'Add 1 more product', 'Add 1 more to use the coupon'],
@@ -9,5 +9,5 @@ it.each([
   [1, 0, '', ''],
 ])('a coupon of purchase type %s that lacks %s shows “%s” in the cart', (purchaseType, remaining, cart, details) => {
   const reminder = { purchaseType, remaining };
-  expect([couponNeeds(reminder, 'cart'), couponNeeds(reminder, 'details')]).toEqual([cart, details]);
+  expect([missingForCoupon(reminder, 'cart'), missingForCoupon(reminder, 'details')]).toEqual([cart, details]);
 });

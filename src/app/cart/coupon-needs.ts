@@ -21,7 +21,7 @@ const TEXTS: Record<'cart' | 'details', Partial<Record<number, string>>> = {
  * Returns what the shopper still has to add to use a coupon, such as "Add 2 more products". Empty if there is no number
  * to show.
  */
-export function couponNeeds({ purchaseType, remaining = 0 }: SpecialReminder, place: 'cart' | 'details'): string {
+export function missingForCoupon({ purchaseType, remaining = 0 }: SpecialReminder, place: 'cart' | 'details'): string {
   const isUnits = purchaseType === UNITS;
   const text = TEXTS[place][purchaseType ?? 0];
   if (!text || !remaining || (isUnits && COUPON_MEANINGLESS_REMAINING_VALUES.includes(remaining))) return '';

@@ -31,7 +31,7 @@ export class Credit {
    * Returns whether the cart costs more than the remaining credit. If so, opens a dialog whose button leads to the
    * screen `stateName`.
    */
-  async isExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
+  async alertIfExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
     const compared = withFees ? orderTotal(total) : total.finalPriceForView;
     // The dialog says how much to remove from the cart. Includes the delivery fee if the cart shows it, so that the

@@ -1,6 +1,6 @@
 import { product } from '../../testing/cart';
 import type { Order } from '../orders/types';
-import { ebtEligible, remainingPayment } from './ebt';
+import { ebtEligibleAmounts, remainingPayment } from './ebt';
 import type { Product } from '../product/product';
 import { emptyTotals } from './totals';
 import type { CartLine } from './types';
@@ -12,7 +12,7 @@ const line = (price: number, tags: number[] = [], more: Partial<Product> = {}) =
 };
 
 it('calculates what an EBT card may pay as SNAP and as cash, with a deposit for weighed products', () => {
-  const split = ebtEligible([line(10, [5]), line(5, [6]), line(20, [5], { isWeighable: true }), line(3)]);
+  const split = ebtEligibleAmounts([line(10, [5]), line(5, [6]), line(20, [5], { isWeighable: true }), line(3)]);
   expect(split.entireCart.eligibleWithTax).toBe(38);
   expect(split.snap).toMatchObject({ eligibleWithTax: 30, depositWithTax: 2, totalWithTax: 32 });
   expect(split.snap.immutableWithTaxWithoutDeposit).toBe(30);

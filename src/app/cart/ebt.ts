@@ -32,21 +32,21 @@ const hasTag = (product: Product | undefined, types: number[]): boolean =>
   !!product?.productTagsData?.some(tag => isProductTagRelationActive(tag) && types.includes(tag.typeId!));
 
 const { EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_TYPES;
-const isSnap = (product?: Product) => hasTag(product, [EBT_ELIGIBLE]) || !!product?.branch?.isEbtEligible;
-const isCash = (product?: Product) =>
+const isSnapEligible = (product?: Product) => hasTag(product, [EBT_ELIGIBLE]) || !!product?.branch?.isEbtEligible;
+const isCashEligible = (product?: Product) =>
   hasTag(product, [EBT_ELIGIBLE, EBT_CASH_ELIGIBLE]) || !!product?.branch?.isEbtCashEligible;
 
-export const isEbtEligible = ({ product }: CartLine): boolean => isSnap(product) || isCash(product);
+export const isEbtEligible = ({ product }: CartLine): boolean => isSnapEligible(product) || isCashEligible(product);
 
 /** Returns the order's lines without duplicates, because the back end may send a line twice. */
-export const orderLines = ({ lines = [] }: Order): OrderLine[] => [
+export const uniqueOrderLines = ({ lines = [] }: Order): OrderLine[] => [
   ...new Map(lines.map(line => [line.id, line])).values(),
 ];
 
-export const ebtEligible = (lines: Line[]): EbtEligible => ({
+export const ebtEligibleAmounts = (lines: Line[]): EbtEligible => ({
   entireCart: amounts(lines),
-  snap: amounts(lines.filter(line => isSnap(line.product))),
-  cash: amounts(lines.filter(line => isCash(line.product))),
+  snap: amounts(lines.filter(line => isSnapEligible(line.product))),
+  cash: amounts(lines.filter(line => isCashEligible(line.product))),
 });
 
 function amounts(lines: Line[]): EbtAmounts {
@@ -81,8 +81,8 @@ export function remainingPayment(
   const remaining = orderTotal(total) - order.initialCheckoutCharge!;
   if (!(remaining > 0)) return none;
 
-  const now = ebtEligible(lines);
-  const before = ebtEligible(orderLines(order));
+  const now = ebtEligibleAmounts(lines);
+  const before = ebtEligibleAmounts(uniqueOrderLines(order));
   const { ebtSNAPPayment, ebtCashPayment } = order.paymentData;
   const change = (part: 'snap' | 'cash', payment?: EbtPayment) =>
     now[part].totalWithTax > 0

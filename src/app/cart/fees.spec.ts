@@ -58,12 +58,12 @@ it.each([
   const { cart, charged } = await openCart(fee);
   await cart.init();
   await cart.forceUpdate();
-  await vi.waitFor(() => expect([charged(), cart.isRead, cart.isInStep]).toEqual([expected, true, true]));
+  await vi.waitFor(() => expect([charged(), cart.isRead, cart.isSynced]).toEqual([expected, true, true]));
 });
 
 it('adds the delivery fee when the shopper chooses an area, if the cart has none', async () => {
   const { cart, charged } = await openCart(undefined);
-  await vi.waitFor(() => expect(cart.isInStep).toBe(true));
+  await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   await cart.validateDeliveryItemsLimit();
   await vi.waitFor(() => expect(charged()).toEqual([9001]));
 });
@@ -72,21 +72,21 @@ it('in the checkout, corrects the fees after a change by the shopper, but not af
   const { cart, charged, fees } = await openCart(9001);
   fees.ofCheckout = () => ({ delivery: 9010 });
   await cart.init();
-  await vi.waitFor(() => expect([charged(), cart.isInStep]).toEqual([[9001], true]));
+  await vi.waitFor(() => expect([charged(), cart.isSynced]).toEqual([[9001], true]));
   void cart.save();
   await vi.waitFor(() => expect(charged()).toEqual([8000, 9010]));
 });
 
 it('an order being edited keeps its delivery fee, unless the shopper tries another slot', async () => {
   const { cart, charged, server } = await openCart(9001);
-  await vi.waitFor(() => expect(cart.isInStep).toBe(true));
+  await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   server.editOrderId = 4;
   const fee = { id: 1, type: DELIVERY, product: product(9004) };
   TestBed.inject(OrderEdit).order = { id: 4, lines: [fee] } as Order;
   cart.beginEdit(4);
   // Another device may edit the order for another slot, so only reading the cart doesn't change the fee.
   await cart.init();
-  expect([charged(), cart.isInStep]).toEqual([[9001], true]);
+  expect([charged(), cart.isSynced]).toEqual([[9001], true]);
   void cart.save();
   await vi.waitFor(() => expect(charged()).toEqual([9004]));
   changeNote({ orderId: 4, triedSlot: { feeId: 9010 } as never });
@@ -96,10 +96,10 @@ it('an order being edited keeps its delivery fee, unless the shopper tries anoth
 
 it('stops correcting the delivery fee if the back end keeps charging another one', async () => {
   const { cart, fees, requests } = await openCart(9004, { isStubborn: true });
-  await vi.waitFor(() => expect(cart.isInStep).toBe(true));
+  await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   fees.ofCheckout = () => ({ delivery: 9010 });
   requests.length = 0;
   void cart.save();
   await new Promise(resolve => setTimeout(resolve, 2500));
-  expect([cart.isInStep, requests.length]).toEqual([true, 3]);
+  expect([cart.isSynced, requests.length]).toEqual([true, 3]);
 });

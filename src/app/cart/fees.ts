@@ -20,7 +20,10 @@ const ANY_DELIVERY = -1;
 const MOST_TRIES = 2;
 
 /** Returns the id of the product that charges for the delivery in a slot, or undefined if the delivery is free. */
-export const feeOf = (slot?: TimeSlot | null, area?: Pick<AreaOfTimes, 'deliveryProductId'>): number | undefined =>
+export const feeProductId = (
+  slot?: TimeSlot | null,
+  area?: Pick<AreaOfTimes, 'deliveryProductId'>,
+): number | undefined =>
   slot?.deliveryFeeForEntireDay?.retailerProductId ?? slot?.deliveryTimeProductId ?? area?.deliveryProductId;
 
 /** What the checkout knows about the fees of an order. */
@@ -58,22 +61,22 @@ export class Fees {
 
   constructor() {
     inject(Events).on('cart.checked', () => {
-      if (!this.putRight()) this.last.tries = 0;
+      if (!this.correctFees()) this.last.tries = 0;
     });
   }
 
   /**
    * Corrects the fees if they are wrong, and returns whether they were. The correction is sent like any other change.
    */
-  putRight(): boolean {
-    const { present, wanted } = this;
-    if (!wanted) return false;
+  correctFees(): boolean {
+    const { currentFees, expectedFees } = this;
+    if (!expectedFees) return false;
     const isSame = (one: FeeLine, other: FeeLine) =>
-      one.type === other.type && one.quantity === other.quantity && this.productIn(one) === this.productIn(other);
-    const wrong = present.filter(line => !wanted.some(each => isSame(each, line)));
-    const missing = wanted.filter(line => !present.some(each => isSame(each, line)));
+      one.type === other.type && one.quantity === other.quantity && this.feeProduct(one) === this.feeProduct(other);
+    const wrong = currentFees.filter(line => !expectedFees.some(each => isSame(each, line)));
+    const missing = expectedFees.filter(line => !currentFees.some(each => isSame(each, line)));
     if (!wrong.length && !missing.length) return false;
-    const products = String(wanted.map(line => this.productIn(line)));
+    const products = String(expectedFees.map(line => this.feeProduct(line)));
     if (products !== this.last.products) this.last = { products, tries: 0 };
     if (this.last.tries++ >= MOST_TRIES) return true;
     void this.cart.removeLines(wrong, true);
@@ -85,15 +88,15 @@ export class Fees {
    * Call this when a product is added. Adds the delivery fee if there is none yet. If the product isn't added from a
    * tile, does so only for retailers that show the fee in the cart.
    */
-  bring(isFromTile = false): void {
-    if (!isFromTile && !this.isInCart) return;
+  addDeliveryFeeIfMissing(isFromTile = false): void {
+    if (!isFromTile && !this.isFeeShownInCart) return;
     const isCharged =
-      !!this.server.editOrderId || !!this.ofCheckout || this.present.some(({ type }) => type === DELIVERY);
+      !!this.server.editOrderId || !!this.ofCheckout || this.currentFees.some(({ type }) => type === DELIVERY);
     if (!isCharged) this.cart.addDeliveryFeeLineIfNeeded();
   }
 
   /** Returns the line that charges for a delivery to the shopper's area. */
-  lineOfArea(): NewLine | undefined {
+  areaFeeLine(): NewLine | undefined {
     const area = this.chosen.getBranchArea();
     const deliveryTypeId = area ? area.deliveryTypeId : DELIVERY_TYPES.DELIVERY;
     const areaId = area?.id ?? this.config.deliveryLineFallbackAreaId;
@@ -101,17 +104,17 @@ export class Fees {
   }
 
   /** The fees that the cart should have. Undefined as long as that isn't known. */
-  private get wanted(): NewLine[] | undefined {
+  private get expectedFees(): NewLine[] | undefined {
     const { edit, held, ofCheckout } = this;
     const { changes, editOrderId } = this.server;
     if (!changes.isRead) return undefined;
     const charge = editOrderId ? undefined : ofCheckout?.();
     if (!charge?.isForStore && held.getLines().every(isFee)) return undefined;
-    if (charge) return this.charge(charge);
-    return edit.order && edit.order.id === editOrderId ? this.ofOrder(edit.order) : undefined;
+    if (charge) return this.feeLines(charge);
+    return edit.order && edit.order.id === editOrderId ? this.orderFees(edit.order) : undefined;
   }
 
-  private charge({ delivery }: Charge): NewLine[] {
+  private feeLines({ delivery }: Charge): NewLine[] {
     const serviceId = this.config.retailer!.serviceFeeProduct?.id;
     return [
       ...(serviceId ? [{ quantity: 1, type: SERVICE_FEE, product: { id: serviceId } }] : []),
@@ -123,9 +126,9 @@ export class Fees {
    * Returns the fees of the order being edited. They stay as they were, unless the shopper has chosen another slot or
    * is trying one.
    */
-  private ofOrder({ lines = [] }: Order): NewLine[] | undefined {
+  private orderFees({ lines = [] }: Order): NewLine[] | undefined {
     const slot = editNote().triedSlot ?? this.edit.slot;
-    if (slot) return this.charge({ delivery: slot.feeId });
+    if (slot) return this.feeLines({ delivery: slot.feeId });
     const own = lines.filter(isFee);
     const known = own.flatMap(({ type, product }) =>
       product ? { quantity: 1, type, product: { id: product.id } } : [],
@@ -133,16 +136,16 @@ export class Fees {
     return known.length === own.length ? known : undefined;
   }
 
-  private get present(): CartLine[] {
+  private get currentFees(): CartLine[] {
     return this.held.all.filter(isFee);
   }
 
-  private productIn({ product: { id }, areaId }: FeeLine): number | string {
+  private feeProduct({ product: { id }, areaId }: FeeLine): number | string {
     const area = id === ANY_DELIVERY && this.chosen.branch?.areas?.find(each => each.id === areaId);
     return (area && area.deliveryProduct_Id) || id;
   }
 
-  private get isInCart(): boolean {
+  private get isFeeShownInCart(): boolean {
     return !!this.config.retailer?.settings.includeDeliveryFeeInCart;
   }
 

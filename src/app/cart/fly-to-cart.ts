@@ -5,13 +5,14 @@ import { isMotionUnwanted } from '../frame/motion';
  * Lets the picture of a product's tile fly to the cart button, if both are visible. Waits until the changed cart is
  * rendered.
  */
-export const flyToCart = (product: Product): void => void requestAnimationFrame(() => setTimeout(() => fly(product)));
+export const flyToCart = (product: Product): void =>
+  void requestAnimationFrame(() => setTimeout(() => animateCopy(product)));
 
-function fly({ id }: Product): void {
+function animateCopy({ id }: Product): void {
   // The page may have several tiles of the product, for example behind a dialog, or in the suggestions of an earlier
   // search.
   const tiles = document.querySelectorAll(`[id="product_line_${id}"]`);
-  const image = Array.from(tiles, tile => tile.querySelector('img')).find(each => each && isInSight(each));
+  const image = Array.from(tiles, tile => tile.querySelector('img')).find(each => each && isVisible(each));
   const target = document.getElementById('my-cart')?.getBoundingClientRect();
   if (!image || !target || isMotionUnwanted()) return;
   const { left, top, width, height } = image.getBoundingClientRect();
@@ -33,7 +34,7 @@ function fly({ id }: Product): void {
   copy.animate([{}, there], { duration: 500, easing: 'ease-in' }).finished.finally(() => copy.remove());
 }
 
-function isInSight(image: HTMLElement): boolean {
+function isVisible(image: HTMLElement): boolean {
   const { left, top, width, height } = image.getBoundingClientRect();
   const onTop = document.elementFromPoint(left + width / 2, top + height / 2);
   return !!onTop && !!image.closest('qv-product-tile')?.contains(onTop);

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../areas/enums';
 import { Api } from '../frame/api/api';
-import { atLast } from '../frame/api/at-last';
+import { retryOutages } from '../frame/api/at-last';
 import { Config } from '../frame/config/config';
 import { idle } from '../frame/later';
 import type { Product } from '../product/product';
@@ -41,14 +41,16 @@ export class HeavyLimits {
   private byId: Record<string, Set<string>> = {};
 
   /** Loads the limits once the app has started and is idle. */
-  async load(): Promise<void> {
+  async loadWhenIdle(): Promise<void> {
     await this.config.waitForInit();
     await idle();
     const url = '/v2/retailers/:rid/limit-configurations/limitations';
-    this.take(await atLast(() => this.api.request<Answer>({ url }, { fireAndForgot: true })).catch(() => ({})));
+    this.setLimits(
+      await retryOutages(() => this.api.request<Answer>({ url }, { fireAndForgot: true })).catch(() => ({})),
+    );
   }
 
-  take({ heavyPackageLimits, mapOfProductTagProducts, mapOfRetailerProductTagProducts }: Answer): void {
+  setLimits({ heavyPackageLimits, mapOfProductTagProducts, mapOfRetailerProductTagProducts }: Answer): void {
     this.limits = heavyPackageLimits ?? [];
     this.byProductId = asSets(mapOfProductTagProducts);
     this.byId = asSets(mapOfRetailerProductTagProducts);
@@ -64,18 +66,18 @@ export class HeavyLimits {
    * Checks whether the planned cart exceeds a limit. If a product without a limit is given, returns that none is
    * exceeded, because it may be added to any cart.
    */
-  check(planned: Planned, mode?: DeliveryModeToggle, productId?: number, key = ''): LimitResult {
+  checkLimits(planned: Planned, mode?: DeliveryModeToggle, productId?: number, key = ''): LimitResult {
     const none = { isLimitPassed: false, maxQuantity: null };
     if (productId && !this.isLimited(productId, key)) return none;
 
     for (const limit of this.limits) {
-      if (!isInPlay(limit, mode)) continue;
+      if (!appliesInMode(limit, mode)) continue;
       const counted = Object.entries(planned).filter(([at, { product, isCase }]) => {
         if (product?.branch && !product.branch.isActive) return false;
         if (limit.excludeSingleProducts && product?.branch?.case?.price && !isCase) return false;
-        return this.isOfTag(limit, product ?? { productId, id: idInKey(at) });
+        return this.hasLimitedTag(limit, product ?? { productId, id: idInKey(at) });
       });
-      const count = counted.reduce((sum, [, line]) => sum + countOf(line), 0);
+      const count = counted.reduce((sum, [, line]) => sum + countTowardsLimit(line), 0);
       if (count <= limit.maxQuantity) continue;
       const products = counted.flatMap(([, { product }]) => product ?? []);
       return { isLimitPassed: true, maxQuantity: limit.maxQuantity, limit, products };
@@ -86,17 +88,20 @@ export class HeavyLimits {
   /** Returns the lines that exceed a limit of this delivery mode on their own, and stores the limit on each of them. */
   markLinesOver(lines: CartLine[], mode?: DeliveryModeToggle): CartLine[] {
     return this.limits
-      .filter(limit => isInPlay(limit, mode))
+      .filter(limit => appliesInMode(limit, mode))
       .flatMap(limit => {
         const over = lines.filter(
-          ({ product, quantity }) => quantity > limit.maxQuantity && this.isOfTag(limit, product),
+          ({ product, quantity }) => quantity > limit.maxQuantity && this.hasLimitedTag(limit, product),
         );
         for (const line of over) line.overQuantityInfo = limit;
         return over;
       });
   }
 
-  private isOfTag({ productTagId }: HeavyPackageLimit, { productId, id }: Pick<Product, 'productId' | 'id'>): boolean {
+  private hasLimitedTag(
+    { productTagId }: HeavyPackageLimit,
+    { productId, id }: Pick<Product, 'productId' | 'id'>,
+  ): boolean {
     return !!this.byProductId[productTagId]?.has(String(productId)) || !!this.byId[productTagId]?.has(String(id));
   }
 }
@@ -109,12 +114,12 @@ const asSets = (tags: IdsByTag = {}): Record<string, Set<string>> =>
   Object.fromEntries(Object.entries(tags).map(([tag, ids]) => [tag, new Set(ids?.map(String))]));
 
 /** Whether the limit applies in this delivery mode. Without a mode, all limits apply. */
-function isInPlay(limit: HeavyPackageLimit, mode?: DeliveryModeToggle): boolean {
+function appliesInMode(limit: HeavyPackageLimit, mode?: DeliveryModeToggle): boolean {
   if (!mode) return true;
   return mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY ? !!limit.supportExpressDelivery : !!limit.supportScheduled;
 }
 
 /** Returns how much a line counts towards a limit. Units of a weighed product count by their weight. */
-function countOf({ product, soldBy, quantity }: Planned[string]): number {
+function countTowardsLimit({ product, soldBy, quantity }: Planned[string]): number {
   return product && isUnitsWeighable(product) && soldBy !== 'Weight' ? quantity * product.weight! : quantity;
 }

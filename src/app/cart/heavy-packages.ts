@@ -7,7 +7,7 @@ import { quietly } from '../frame/quietly';
 import type { Product } from '../product/product';
 import { CartLines } from './cart-lines';
 import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
-import { isActiveProductLine, isExpress, quantityInterval } from './line';
+import { isActiveProductLine, isExpressProduct, quantityInterval } from './line';
 import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
 /**
@@ -27,7 +27,7 @@ export class HeavyPackages {
     const { product } = line;
     const key = plannedKey(line);
     const quantity = line.quantity || quantityInterval(line, product.soldBy);
-    return this.isRefused({ ...this.held.byKey, [key]: { ...line, quantity } }, product.productId, key);
+    return this.alertIfOverLimit({ ...this.held.byKey, [key]: { ...line, quantity } }, product.productId, key);
   }
 
   /** Whether adding these lines would exceed a limit. Without any lines, checks the cart as it is. */
@@ -37,7 +37,7 @@ export class HeavyPackages {
       const key = plannedKey(line);
       planned[key] = { ...(planned[key] ?? line), quantity: (planned[key]?.quantity ?? 0) + (line.quantity ?? 0) };
     }
-    return this.isRefused(planned);
+    return this.alertIfOverLimit(planned);
   }
 
   /** Whether the line with this key would exceed a limit with this new quantity. */
@@ -46,21 +46,21 @@ export class HeavyPackages {
     // on "+".
     if (productId && !this.limits.isLimited(productId, key)) return false;
     const { byKey } = this.held;
-    return this.isRefused({ ...byKey, [key]: { ...byKey[key], quantity } }, productId, key);
+    return this.alertIfOverLimit({ ...byKey, [key]: { ...byKey[key], quantity } }, productId, key);
   }
 
   checkIsLimitHeavyPackagePassed(planned: Planned, productId?: number, key?: string): LimitResult {
-    return this.limits.check(planned, this.delivery.mode, productId, key);
+    return this.limits.checkLimits(planned, this.delivery.mode, productId, key);
   }
 
   /** Returns the product lines that exceed a limit of this delivery mode on their own. */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
-    const lines = this.held.all.filter(line => isActiveProductLine(line) && isExpress(line) === isExpressMode);
+    const lines = this.held.all.filter(line => isActiveProductLine(line) && isExpressProduct(line) === isExpressMode);
     return this.limits.markLinesOver(lines, this.delivery.isOffered ? mode : undefined);
   }
 
-  private isRefused(planned: Planned, productId?: number, key?: string): boolean {
+  private alertIfOverLimit(planned: Planned, productId?: number, key?: string): boolean {
     const { isLimitPassed, maxQuantity, limit, products } = this.checkIsLimitHeavyPackagePassed(
       planned,
       productId,

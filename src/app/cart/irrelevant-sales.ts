@@ -8,7 +8,7 @@ import { display } from '../frame/filters/display';
 import { Cart } from './cart';
 import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
 import { isIrrelevantSale } from './line';
-import { savedInTheEnd } from './sync/settled';
+import { waitUntilSaved } from './sync/settled';
 import type { CartLine, Gift } from './types';
 
 /** When an order is to be delivered. */
@@ -49,10 +49,10 @@ export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
   }
-  return newFrom && newTo ? new Date(startOfDay(newFrom).getTime() + (new Date(newTo).getTime() % DAY)) : undefined;
+  return newFrom && newTo ? new Date(startOfUtcDay(newFrom).getTime() + (new Date(newTo).getTime() % DAY)) : undefined;
 }
 
-const startOfDay = (date: string | Date): Date => new Date(Math.floor(new Date(date).getTime() / DAY) * DAY);
+const startOfUtcDay = (date: string | Date): Date => new Date(Math.floor(new Date(date).getTime() / DAY) * DAY);
 
 /** Finds out what in the cart won't be available or valid any more at a delivery time. */
 @Injectable({ providedIn: 'root' })
@@ -64,7 +64,10 @@ export class IrrelevantSales {
   /**
    * Returns null if no relevant change is expected. May have the server price the cart for that time, and leaves it so.
    */
-  async check(time: DeliveryTime, order: { id?: number; timePlaced?: string }): Promise<IrrelevantSalesResult | null> {
+  async findUnavailable(
+    time: DeliveryTime,
+    order: { id?: number; timePlaced?: string },
+  ): Promise<IrrelevantSalesResult | null> {
     const { cart } = this;
     const atCheckout = checkIsCalculateCheckoutTime();
     const { giftsForView, clubsGiftsForView } = cart.total;
@@ -73,10 +76,10 @@ export class IrrelevantSales {
     const date = skip ? order.timePlaced : end;
     if (date) {
       cart.setTimeTravel({ date, override: false });
-      await savedInTheEnd(cart, this.events, cart.save());
+      await waitUntilSaved(cart, this.events, cart.save());
     }
 
-    const day = startOfDay(time.newFrom ?? end ?? new Date());
+    const day = startOfUtcDay(time.newFrom ?? end ?? new Date());
     const isSold = (line: CartLine) => isSellOnDate(line, day, day.getUTCDay());
     const all = cart.getLines();
     const lines = all.filter(line => isIrrelevantSale(line, skip) || !isSold(line));
@@ -87,7 +90,7 @@ export class IrrelevantSales {
     const dearer = atCheckout ? lines.filter(line => isIrrelevantSale(line, true)) : [];
 
     const [special, coupon] = await Promise.all([
-      atCheckout ? this.specialsOf([...dearer, ...ended.specials], order.id) : ended.specials,
+      atCheckout ? this.requestOrderSpecials([...dearer, ...ended.specials], order.id) : ended.specials,
       this.coupons(ended.gifts),
     ]);
     const isNewDesign = display.retailer?.settings?.isNewPromotionDesignEnabled;
@@ -105,7 +108,7 @@ export class IrrelevantSales {
   /**
    * Requests the specials of a placed order, for retailers whose promotions depend on the time at which it is charged.
    */
-  private async specialsOf(items: (CartLine | Special)[], orderId?: number): Promise<Special[]> {
+  private async requestOrderSpecials(items: (CartLine | Special)[], orderId?: number): Promise<Special[]> {
     if (!items.length || !orderId) return [];
     const ids = items.flatMap(item => ('product' in item ? item.product.id : []));
     const url = `/v2/retailers/:rid/branches/:bid/orders/${orderId}/specials`;

@@ -26,7 +26,7 @@ export function quantityInterval({ product, isCase }: LineLike, soldBy?: SoldBy 
 }
 
 /** Rounds a sum of weights, because floating-point sums drift. */
-export const cleanQuantity = (quantity: number): number => Math.round(quantity * 1e5) / 1e5;
+export const roundQuantity = (quantity: number): number => Math.round(quantity * 1e5) / 1e5;
 
 /** Whether the line is a product, not a fee, coupon or membership. A line without a type is a product. */
 export const isProduct = ({ type }: Pick<NewLine, 'type'>): boolean =>
@@ -43,7 +43,7 @@ export const isCoupon = ({ type }: Pick<NewLine, 'type'>): boolean => type === C
 export const isActiveProductLine = (line: CartLine): boolean => !line.removed && line.type === CART_LINE_TYPES.PRODUCT;
 
 /** Whether express delivery accepts the line's product. */
-export const isExpress = ({ product }: Pick<CartLine, 'product'>): boolean =>
+export const isExpressProduct = ({ product }: Pick<CartLine, 'product'>): boolean =>
   !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
 
 /**

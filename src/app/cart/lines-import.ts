@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { stopSecondTap } from '../frame/dialogs/second-tap';
-import { amountAs } from '../product/sale-unit';
+import { ignoreQuickTaps } from '../frame/dialogs/second-tap';
+import { convertQuantity } from '../product/sale-unit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
 import { keyByLine } from './line';
@@ -18,19 +18,19 @@ export class LinesImport {
    * Adds the lines, and waits for the age check. If they exceed a limit for heavy packages, shows a dialog and returns
    * false.
    */
-  async add(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
-    const wanted = lines.map(line => this.asInCart(line));
+  async addWithinLimits(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
+    const wanted = lines.map(line => this.convertToCartUnit(line));
     if (this.cart.checkHeavyLimitBeforeAddLines(wanted)) return false;
     // Ignores the second tap of a double tap, so that the lines are added only once.
-    stopSecondTap();
+    ignoreQuickTaps();
     await this.cart.addLines(wanted, { source, skipActiveProductsValidation });
-    await this.ageCheck.answered;
+    await this.ageCheck.allAnswered;
     return true;
   }
 
   /** Adds the lines, then opens the cart's screen, unless the shopper has left `screen` meanwhile. */
   async addAndOpenCart(lines: NewLine[], source: string, screen: DestroyRef): Promise<void> {
-    const isAdded = await this.add(lines, source).catch(() => false);
+    const isAdded = await this.addWithinLimits(lines, source).catch(() => false);
     if (isAdded && !screen.destroyed && !this.state.transition) void this.state.go('app.cart');
   }
 
@@ -38,9 +38,9 @@ export class LinesImport {
    * Converts the quantity to pieces or weight, whichever the cart uses for this product, because the two can't be added
    * up.
    */
-  private asInCart(line: NewLine): NewLine {
+  private convertToCartUnit(line: NewLine): NewLine {
     const held = this.cart.lines[keyByLine(line)];
     const soldBy = (!held?.removed && held?.soldBy) || line.soldBy;
-    return { ...line, quantity: amountAs(soldBy, line), soldBy };
+    return { ...line, quantity: convertQuantity(soldBy, line), soldBy };
   }
 }

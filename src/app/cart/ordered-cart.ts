@@ -1,9 +1,9 @@
-import { hook } from '../frame/hook';
+import { declareHook } from '../frame/hook';
 import { quietly } from '../frame/quietly';
 import type { Order } from '../orders/types';
 import type { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
-import { cleanQuantity, lineKey } from './line';
+import { roundQuantity, lineKey } from './line';
 import type { CartLine, NewLine } from './types';
 
 /** The order that was made from a server's cart, and the quantity of each line in it, by line key. */
@@ -12,7 +12,7 @@ export interface OrderedCart {
   quantities: Record<string, number>;
 }
 
-export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
+export const FIND_ORDER = declareHook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
 /**
  * Returns whether this device joins an edit that another device has begun in the server's cart. If it doesn't, the cart
@@ -20,32 +20,32 @@ export const FIND_ORDER = hook<(cartId: number) => Promise<OrderedCart | undefin
  * because they are no longer sold. They belong to the order, so they are put back.
  */
 export const MAY_JOIN_EDIT =
-  hook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');
+  declareHook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');
 
 const { COUPON, PRODUCT, REGISTER_LOYALTY } = CART_LINE_TYPES;
 
 /** Whether the shopper has chosen the line, unlike fees and automatic coupons. */
-const isWanted = ({ type = PRODUCT, isAutoAddToCart }: Pick<NewLine, 'type' | 'isAutoAddToCart'>): boolean =>
+const isChosenByShopper = ({ type = PRODUCT, isAutoAddToCart }: Pick<NewLine, 'type' | 'isAutoAddToCart'>): boolean =>
   type === PRODUCT || type === REGISTER_LOYALTY || (type === COUPON && !isAutoAddToCart);
 
-const wantedIn = ({ lines }: Cart): [string, CartLine][] =>
-  Object.entries(lines).filter(([, line]) => !line.removed && isWanted(line));
+const chosenLines = ({ lines }: Cart): [string, CartLine][] =>
+  Object.entries(lines).filter(([, line]) => !line.removed && isChosenByShopper(line));
 
-export const quantitiesOf = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart['quantities'] =>
+export const orderQuantities = ({ lines = [] }: Pick<Order, 'lines'>): OrderedCart['quantities'] =>
   Object.fromEntries(
     lines
-      .filter(isWanted)
+      .filter(isChosenByShopper)
       .map(({ name, product, productId, isCase, isPseudo, weighableProductUnits: units, quantity = 0 }) => {
         const key = lineKey(isPseudo ? name : (product?.id ?? productId), isCase, isPseudo);
         return [key, (!isCase && units) || quantity];
       }),
   );
 
-export const quantitiesIn = (cart: Cart): OrderedCart['quantities'] =>
-  Object.fromEntries(wantedIn(cart).map(([key, { quantity }]) => [key, quantity]));
+export const cartQuantities = (cart: Cart): OrderedCart['quantities'] =>
+  Object.fromEntries(chosenLines(cart).map(([key, { quantity }]) => [key, quantity]));
 
 /** Returns how much more of each line `quantities` has than `others`. */
-export const beyond = (
+export const quantitiesBeyond = (
   quantities: OrderedCart['quantities'],
   others: OrderedCart['quantities'],
 ): OrderedCart['quantities'] =>
@@ -54,9 +54,9 @@ export const beyond = (
   );
 
 /** Returns the products and quantities in the cart that exceed `quantities`, with comments and other wishes. */
-export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities'] = {}): NewLine[] =>
-  wantedIn(cart).flatMap(([key, line]) => {
-    const quantity = cleanQuantity(line.quantity - (quantities[key] ?? 0));
+export const linesBeyond = (cart: Cart, quantities: OrderedCart['quantities'] = {}): NewLine[] =>
+  chosenLines(cart).flatMap(([key, line]) => {
+    const quantity = roundQuantity(line.quantity - (quantities[key] ?? 0));
     const { product, type, isCase, isPseudo, soldBy, comments, adminComments, metaData } = line;
     const { productPropertyValue, productPropertyValueId } = line;
     const wishes = { soldBy, comments, adminComments, metaData, productPropertyValue, productPropertyValueId };
@@ -68,7 +68,7 @@ export const notOrdered = (cart: Cart, quantities: OrderedCart['quantities'] = {
  * cart.
  */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
-  const more = quantities ? notOrdered(cart, quantities) : [];
+  const more = quantities ? linesBeyond(cart, quantities) : [];
   quietly(cart.clear(true));
   if (more.length) cart.addLines(more).catch(console.error);
 }

@@ -9,8 +9,8 @@ const PAYING = [
 ];
 
 /**
- * The name of the lock (see `ifFree()`) under which an order is placed, changed or searched for. Only one tab can do
- * that at a time.
+ * The name of the lock (see `runUnlessBusy()`) under which an order is placed, changed or searched for. Only one tab
+ * can do that at a time.
  */
 export const PLACING = 'order';
 
@@ -18,5 +18,5 @@ export const PLACING = 'order';
  * Whether one of the payment screens is open or about to open. Don't lead the shopper to another screen or reload the
  * app then.
  */
-export const isPaying = (destination: Pick<Destination, 'isFor'>): boolean =>
-  PAYING.some(screen => destination.isFor(screen));
+export const isPaying = (destination: Pick<Destination, 'isAtOrGoingTo'>): boolean =>
+  PAYING.some(screen => destination.isAtOrGoingTo(screen));

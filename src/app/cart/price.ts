@@ -14,18 +14,18 @@ type TaxLocals = Pick<CartLocals, 'includeTaxInPrice' | 'isRegularPriceWithTax'>
 
 type Amount = 'totalPrice' | 'totalGifts' | 'totalClubsGifts' | 'totalSimulateClubsGifts';
 
-const fieldsOf = <Name extends Amount | 'finalPrice'>(name: Name) =>
+const fieldNames = <Name extends Amount | 'finalPrice'>(name: Name) =>
   Object.fromEntries([...AMOUNT_FORMS, 'Markup', 'MarkupPotential'].map(form => [form, name + form])) as {
     [Form in AmountForm | 'Markup' | 'MarkupPotential']: `${Name}${Form}`;
   };
 
 /** The names of the fields for each amount. Built only once, because lines are priced at every tap. */
 const FIELDS = {
-  totalPrice: fieldsOf('totalPrice'),
-  totalGifts: fieldsOf('totalGifts'),
-  totalClubsGifts: fieldsOf('totalClubsGifts'),
-  totalSimulateClubsGifts: fieldsOf('totalSimulateClubsGifts'),
-  finalPrice: fieldsOf('finalPrice'),
+  totalPrice: fieldNames('totalPrice'),
+  totalGifts: fieldNames('totalGifts'),
+  totalClubsGifts: fieldNames('totalClubsGifts'),
+  totalSimulateClubsGifts: fieldNames('totalSimulateClubsGifts'),
+  finalPrice: fieldNames('finalPrice'),
 };
 
 /** Whether the prices shown include tax. */
@@ -35,11 +35,11 @@ const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals)
 /** Calculates all prices of a line from its product, quantity and gifts, and sets them on the line. */
 export function priceLine(line: CartLine, locals: TaxLocals): void {
   const price = basePrice(line);
-  spread(line, 'totalGifts', line.totalGifts, line.totalGiftsPotential, locals);
-  spread(line, 'totalClubsGifts', line.totalClubsGifts, line.totalClubsGiftsPotential, locals);
-  spread(line, 'totalPrice', price, price, locals);
+  setAmountVariants(line, 'totalGifts', line.totalGifts, line.totalGiftsPotential, locals);
+  setAmountVariants(line, 'totalClubsGifts', line.totalClubsGifts, line.totalClubsGiftsPotential, locals);
+  setAmountVariants(line, 'totalPrice', price, price, locals);
   const { totalSimulateClubsGifts: simulated, totalSimulateClubsGiftsPotential: potential } = line;
-  spread(line, 'totalSimulateClubsGifts', simulated, potential, locals);
+  setAmountVariants(line, 'totalSimulateClubsGifts', simulated, potential, locals);
   const { finalPrice, totalPrice, totalGifts, totalClubsGifts } = FIELDS;
   for (const form of AMOUNT_FORMS) {
     line[finalPrice[form]] = line[totalPrice[form]] - line[totalGifts[form]] - line[totalClubsGifts[form]];
@@ -69,7 +69,7 @@ export function untaxedPart({ product, isCase, quantity }: CartLine): number {
   return linkedProductPrice * ((isCase && box?.items) || 1) * quantity;
 }
 
-function spread(line: CartLine, name: Amount, amount = 0, potential = 0, locals: TaxLocals): void {
+function setAmountVariants(line: CartLine, name: Amount, amount = 0, potential = 0, locals: TaxLocals): void {
   const { markupPercentage = 0, taxAmount = 0 } = line.product.branch ?? {};
   const tax = 1 + taxAmount;
   const markup = amount * markupPercentage;

@@ -13,27 +13,27 @@ export class QuantityRecords {
   private readonly events = inject(Events);
   private readonly server = inject(CartExchange);
 
-  added(line: CartLine, source?: string): void {
-    this.grown(line, line.quantity, line.product.isWeighable, source);
+  reportAdded(line: CartLine, source?: string): void {
+    this.emitAdded(line, line.quantity, line.product.isWeighable, source);
   }
 
   /** Reports by how much a line's quantity has changed since the last report. */
-  changed(line: CartLine): void {
+  reportChange(line: CartLine): void {
     const { product, oldQuantity, quantity } = line;
     const more = oldQuantity ? quantity - oldQuantity : 0;
-    if (more > 0) this.grown(line, more, isWeightQuantity(product), 'update');
-    else if (more < 0 && product.branch) this.shrunk(line, -more);
+    if (more > 0) this.emitAdded(line, more, isWeightQuantity(product), 'update');
+    else if (more < 0 && product.branch) this.emitRemoved(line, -more);
     line.oldQuantity = quantity;
   }
 
   /** Call this just before a line is removed. Reports what was taken off its quantity since the last report. */
-  removed(line: CartLine): void {
+  reportBeforeRemoval(line: CartLine): void {
     const less = line.oldQuantity - line.quantity;
-    if (less > 0) this.shrunk(line, less);
+    if (less > 0) this.emitRemoved(line, less);
     line.oldQuantity = line.quantity;
   }
 
-  private grown({ product }: CartLine, more: number, isWeight?: boolean, sourceValue?: string): void {
+  private emitAdded({ product }: CartLine, more: number, isWeight?: boolean, sourceValue?: string): void {
     const { id: productId, branch } = product;
     if (!branch) return;
     const scale = isWeight ? 1000 : 1;
@@ -47,7 +47,7 @@ export class QuantityRecords {
     });
   }
 
-  private shrunk({ product }: CartLine, less: number): void {
+  private emitRemoved({ product }: CartLine, less: number): void {
     const quantity = Math.round(less * (isWeightQuantity(product) ? 1000 : 1));
     this.events.emit('cart.lines.removed', { productId: product.id, quantity, cartId: this.server.cartId });
   }

@@ -68,7 +68,7 @@ describe('an age-restricted product', () => {
     localStorage.setItem('serverCartId', '7');
     const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
     const { cart, dialog, state } = start({ answer: () => server.answer() });
-    await vi.waitFor(() => expect(cart.isInStep).toBe(true));
+    await vi.waitFor(() => expect(cart.isSynced).toBe(true));
     server.answer = withBeer;
     await cart.init();
     await settled();

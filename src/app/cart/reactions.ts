@@ -4,23 +4,23 @@ import { User } from '../account/user';
 import type { UserSettings } from '../account/types';
 import { DataLayer } from '../analytics/data-layer';
 import { EVENTS } from '../analytics/enums';
-import { lineProducts } from '../analytics/line-products';
+import { copyLineProducts } from '../analytics/line-products';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../areas/enums';
-import { fitExpress } from '../areas/fit-express';
+import { askAndFit } from '../areas/fit-express';
 import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
-import { stopSecondTap } from '../frame/dialogs/second-tap';
+import { ignoreQuickTaps } from '../frame/dialogs/second-tap';
 import { AppEvents, Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
 import { productName } from '../product/filters';
 import { translate } from '../frame/filters/translate';
-import { idle, insist, later } from '../frame/later';
+import { idle, loadWithRetries, preloadWhenIdle } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
-import { moveUp } from '../frame/widgets/move-up';
+import { prepareRemoval } from '../frame/widgets/move-up';
 import { Loyalty } from '../loyalty/loyalty';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
@@ -28,8 +28,8 @@ import { Cart } from './cart';
 import { CART_LINE_TYPES } from './enums';
 import { flyToCart } from './fly-to-cart';
 import { isFee } from './line';
-import { notOrdered } from './ordered-cart';
-import { sayAmount } from './say-amount';
+import { linesBeyond } from './ordered-cart';
+import { announceQuantity } from './say-amount';
 import { CartExchange } from './sync/cart-exchange';
 import { CartSync } from './sync/cart-sync';
 import type { CartLine, InactiveLine, LineError } from './types';
@@ -63,20 +63,20 @@ export class CartReactions {
 
   constructor() {
     const { events } = this;
-    void events.next('cart.update.complete').then(() => this.ageCheck.start());
+    void events.next('cart.update.complete').then(() => this.ageCheck.startChecking());
     const isInUse = events.next('cart.lines.add');
-    later(async () => void quietly(this.prepareScreen(isInUse)));
+    preloadWhenIdle(async () => void quietly(this.preloadCartScreen(isInUse)));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Announces only lines that were added here just now, not those from the server's cart.
-      if (isSecondTime === undefined) lines.forEach(announce);
+      if (isSecondTime === undefined) lines.forEach(announceAndAnimate);
     });
     events.on('cart.lines.quantityChanged', ({ lines }) => {
-      for (const line of lines) if (line.quantity) sayAmount(line);
+      for (const line of lines) if (line.quantity) announceQuantity(line);
     });
     events.on('cart.lines.remove.click', ({ line }) => {
-      sayAmount(line);
-      if (this.cart.lines[line.id] === line) stopSecondTap();
-      else moveUp();
+      announceQuantity(line);
+      if (this.cart.lines[line.id] === line) ignoreQuickTaps();
+      else prepareRemoval();
     });
     events.on('cart.lines.inactive', ({ lines }) =>
       this.alertLines('The following products are not active, and were removed from the cart', lines.map(inactiveText)),
@@ -89,11 +89,11 @@ export class CartReactions {
     );
     events.on('cart.update.complete', () => {
       this.user.getUserSettings().then(
-        settings => this.followShopper(settings),
+        settings => this.offerReplacementsAndClub(settings),
         () => undefined,
       );
     });
-    events.on('cart.otherCart', offer => void this.chooseCart(offer));
+    events.on('cart.otherCart', offer => void this.handleOtherCart(offer));
     events.on('cart.crossProductTagTypes.change', ({ oldValue }) => {
       const hadOthers = oldValue?.none && !oldValue[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
       if (!hadOthers) quietly(this.withinDaysWarning.show());
@@ -103,8 +103,8 @@ export class CartReactions {
       void this.design.alert({ title: 'Quantity limitation', content: `${productName(product)} ${limit}` });
     });
     events.on('cart.lines.deliveryItemsLimit', () => void this.showItemsLimit());
-    events.on('cart.lines.add.click', ({ lines }) => this.count(EVENTS.ADD_TO_CART, lines));
-    events.on('cart.lines.quantityChanged.click', change => this.countChange(change));
+    events.on('cart.lines.add.click', ({ lines }) => this.reportToAnalytics(EVENTS.ADD_TO_CART, lines));
+    events.on('cart.lines.quantityChanged.click', change => this.reportQuantityChange(change));
     events.on('login', () => void quietly(this.cart.init()));
     // Reads the cart again, because the club that the shopper has joined may have other prices.
     events.on('loyaltyLoginActionsFinished', () => void quietly(this.cart.init()));
@@ -112,11 +112,11 @@ export class CartReactions {
   }
 
   /** Prepares the cart's screen as soon as the cart has lines, because the shopper will probably open it. */
-  private async prepareScreen(isInUse: Promise<unknown>): Promise<void> {
+  private async preloadCartScreen(isInUse: Promise<unknown>): Promise<void> {
     await isInUse;
     await idle();
-    const { rehearse } = await fetchPart(() => import('../checkout/cart-screen/rehearse'));
-    await rehearse(this.injector);
+    const { warmUpCartScreen } = await fetchPart(() => import('../checkout/cart-screen/rehearse'));
+    await warmUpCartScreen(this.injector);
   }
 
   private alertLines(heading: string, lines: string[], options: { multiple?: boolean } = {}): void {
@@ -124,7 +124,7 @@ export class CartReactions {
     quietly(this.design.dialog({ load, inputs: { heading, lines }, ...options }));
   }
 
-  private followShopper({ id, loyaltyClubs, organization }: UserSettings): void {
+  private offerReplacementsAndClub({ id, loyaltyClubs, organization }: UserSettings): void {
     void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
     const { simulateClubsGiftsForView, priceForView } = this.cart.total;
     // Without an `id`, the shopper's account couldn't be read, so they may already be a member.
@@ -136,26 +136,29 @@ export class CartReactions {
       const least = clientConfig?.alertRegisterIfCartAbove;
       return !!least && least < priceForView;
     });
-    this.wasInvited = isAbove && !!this.loyalty.leadToClub();
+    this.wasInvited = isAbove && !!this.loyalty.openClubUnlessPaying();
   }
 
-  private async chooseCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
+  private async handleOtherCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
     // The other cart isn't offered in the checkout, or while an order is being edited. If it is the shopper's own cart,
     // set aside for an edit, it comes back automatically.
-    const isBusy = () => this.destination.isFor('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
+    const isBusy = () =>
+      this.destination.isAtOrGoingTo('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
     if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
     // If another device edits an order in the other cart, merging would order its products a second time.
-    const isOrders = quietly(this.server.askOther(otherCart.id)).then(answer => !answer || !!answer.cart?.editOrderId);
+    const isOrders = quietly(this.server.requestOtherCart(otherCart.id)).then(
+      answer => !answer || !!answer.cart?.editOrderId,
+    );
     const until = isOrders.then(isIt => isIt || new Promise(() => undefined));
     const options = { focusOnOpen: false, clickOutsideToClose: false, escapeToClose: false, until };
-    const isEmpty = () => !notOrdered(this.cart).length;
+    const isEmpty = () => !linesBeyond(this.cart).length;
     try {
       // If the cart here is empty, switches to the other one without asking. The empty cart isn't deleted, because
       // another device may be about to fill it.
       if (isEmpty()) {
-        if (!(await isOrders) && isEmpty() && !isBusy()) await this.sync.moveTo(otherCart.id);
+        if (!(await isOrders) && isEmpty() && !isBusy()) await this.sync.switchToCart(otherCart.id);
         return;
       }
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
@@ -166,10 +169,10 @@ export class CartReactions {
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {
-        this.server.takeOut(others);
+        this.server.deleteLines(others);
         quietly(this.cart.init());
       }
-      await this.checkExpress();
+      await this.fitCartToExpress();
     } catch {
       // The server's next responses offer the other cart again.
     } finally {
@@ -181,17 +184,18 @@ export class CartReactions {
    * If express delivery is selected but doesn't accept the whole cart, asks whether to remove products or to change the
    * delivery mode.
    */
-  private async checkExpress(): Promise<void> {
+  private async fitCartToExpress(): Promise<void> {
     const { isExpress, isSupported } = this.delivery;
-    const isConfirmed = isExpress && isSupported ? await fitExpress(this.cart, this.design) : undefined;
-    if (isConfirmed !== undefined) this.delivery.choose(isConfirmed ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
+    const isConfirmed = isExpress && isSupported ? await askAndFit(this.cart, this.design) : undefined;
+    if (isConfirmed !== undefined)
+      this.delivery.setModeAndArea(isConfirmed ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
   }
 
   private async showItemsLimit(): Promise<void> {
     if (this.isItemsLimitShown) return;
     this.isItemsLimitShown = true;
     try {
-      const { DeliveryItemsLimitDialog } = await insist(() => import('../areas/delivery-items-limit-dialog'));
+      const { DeliveryItemsLimitDialog } = await loadWithRetries(() => import('../areas/delivery-items-limit-dialog'));
       const dialog = this.injector.get(DeliveryItemsLimitDialog);
       await quietly(dialog.show());
     } finally {
@@ -199,7 +203,7 @@ export class CartReactions {
     }
   }
 
-  private countChange({ lines, direction }: AppEvents['cart.lines.quantityChanged.click']): void {
+  private reportQuantityChange({ lines, direction }: AppEvents['cart.lines.quantityChanged.click']): void {
     for (const line of lines) {
       const { quantity, oldQuantity } = line;
       // The quantity is the same as before, for example because the shopper has tapped "+" and "-".
@@ -207,21 +211,22 @@ export class CartReactions {
       const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
       // For a weighed product, taps count as 1, because their steps are fractions.
       const amount = direction && line.product.isWeighable ? 1 : Math.abs(quantity - oldQuantity) || 1;
-      this.count(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);
+      this.reportToAnalytics(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);
     }
   }
 
-  private count(event: 'addToCart' | 'removeFromCart', lines: CartLine[], quantity = 1): void {
-    for (const product of lineProducts(lines)) this.dataLayer.push(event, { products: [product], data: { quantity } });
+  private reportToAnalytics(event: 'addToCart' | 'removeFromCart', lines: CartLine[], quantity = 1): void {
+    for (const product of copyLineProducts(lines))
+      this.dataLayer.push(event, { products: [product], data: { quantity } });
   }
 }
 
-function announce(line: CartLine): void {
+function announceAndAnimate(line: CartLine): void {
   const { product } = line;
   // Doesn't announce a fee, because that would interrupt the announcement of the product with which it was added.
   if (isFee(line)) return;
   flyToCart(product);
-  sayAmount(line, translate('cart_line_added_alert'));
+  announceQuantity(line, translate('cart_line_added_alert'));
 }
 
 function inactiveText({ product, name, productId, isCase }: InactiveLine): string {

@@ -7,8 +7,8 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
 import type { Product } from '../product/product';
 import { CartLines } from './cart-lines';
-import { sameAmount } from './same-amount';
-import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, split } from './stock';
+import { equivalentQuantity } from './same-amount';
+import { Stocked, isEligibleForReplacementSuggestions, isEnableSuggestion, lineAndProduct } from './stock';
 import type { CartLine } from './types';
 
 /** The replacements (`suggestions`) for the out-of-stock product with this `id`. */
@@ -31,12 +31,12 @@ export class Replacements {
     productIds: number[],
     excludeIds: number[],
   ): Promise<ReplacementSuggestion<Product>[] | undefined> {
-    return this.request('/getReplacements', productIds, { productIds, excludeIds });
+    return this.requestIfLoggedIn('/getReplacements', productIds, { productIds, excludeIds });
   }
 
   /** Tells the back end which replacements the shopper has taken. */
   updateReplacementSuggestions(selections: ReplacementSuggestion<{ id: number; approved: true }>[]): Promise<unknown> {
-    return this.request('', selections, { selections }, { userId: this.session.getUserLoginData()?.uid });
+    return this.requestIfLoggedIn('', selections, { selections }, { userId: this.session.getUserLoginData()?.uid });
   }
 
   /** Loads replacements for those products that are out of stock, and stores them on the products. */
@@ -76,7 +76,7 @@ export class Replacements {
    * are none, or if `skip` is true.
    */
   showSuggestionsDialog(missing: Stocked | Product, event?: Event, skip?: boolean): Promise<unknown> | undefined {
-    const [{ quantity, soldBy, isCase } = {}, product] = split(missing);
+    const [{ quantity, soldBy, isCase } = {}, product] = lineAndProduct(missing);
     if (skip || !product || !isEnableSuggestion(product)) return undefined;
     product.wanted = { quantity, soldBy, isCase };
     event?.stopPropagation();
@@ -88,33 +88,33 @@ export class Replacements {
    * Returns the quantity in which to add a replacement, so that it equals that of the missing product. Returns
    * undefined if `product` isn't a replacement.
    */
-  amountOf(product: Product): number | undefined {
+  replacementQuantity(product: Product): number | undefined {
     const { oosProduct: missing } = product;
-    const line = missing && (this.lineOf(missing) ?? { product: missing, ...missing.wanted });
-    return line && sameAmount(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
+    const line = missing && (this.findLineOf(missing) ?? { product: missing, ...missing.wanted });
+    return line && equivalentQuantity(line, { product, soldBy: product.soldBy, isCase: product.isCaseMode });
   }
 
   /**
    * If the cart contains `product`, tells the back end that the shopper has taken this replacement, and returns the
    * line that it replaces.
    */
-  async approve(product: Product): Promise<CartLine | undefined> {
+  async reportTakenReplacement(product: Product): Promise<CartLine | undefined> {
     const { oosProduct: missing } = product;
     // Waits until a product that was added just now is in the cart.
-    await this.held.locals();
+    await this.held.loadLocals();
     if (!missing || !this.held.getLines().some(line => line.product.id === product.id)) return undefined;
     const suggestions = [{ id: product.id as number, approved: true as const }];
     quietly(this.updateReplacementSuggestions([{ id: missing.id as number, suggestions }]));
-    const line = this.lineOf(missing);
+    const line = this.findLineOf(missing);
     if (line) for (const each of [product, ...(missing.offered ?? [])]) delete each.oosProduct;
     return line;
   }
 
-  private lineOf(missing: Product): CartLine | undefined {
+  private findLineOf(missing: Product): CartLine | undefined {
     return this.held.getLines().findLast(each => each.product.id === missing.id) ?? this.held.getProductLine(missing);
   }
 
-  private async request<T>(
+  private async requestIfLoggedIn<T>(
     path: string,
     wanted: unknown[],
     data: Record<string, unknown>,

@@ -5,7 +5,7 @@ import type { Product } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import { convert } from '../product/units/convert';
 import { QV_UNITS } from '../product/units/table';
-import { cleanQuantity, quantityInterval } from './line';
+import { roundQuantity, quantityInterval } from './line';
 import type { CartLine } from './types';
 
 type Sale = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'soldBy' | 'isCase'>>;
@@ -13,10 +13,10 @@ type Sale = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'soldBy' | 'isCas
 const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
   !isCase && (isWeightQuantity(product) || (isUnitsWeighable(product) && soldBy === 'Weight'));
 
-const piecesIn = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
+const piecesPerUnit = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
 
 /** Returns the weight of one piece in the default weight unit. The weight of a pack may be in another unit. */
-function weightOf(product: Product): number | undefined {
+function weightPerPiece(product: Product): number | undefined {
   const { isWeighable, numberOfItems, weight } = product;
   if (isWeighable || !weight) return weight;
   const unit = QV_UNITS.BY_NAME[name(unitNames(product)).toLowerCase()];
@@ -28,16 +28,16 @@ function weightOf(product: Product): number | undefined {
  * Returns the quantity of the `other` product that equals the quantity of the line. For example, two cases of six are
  * twelve pieces, and six apples of 200 g are 1.2 kg. Returns undefined if this needs an unknown weight.
  */
-export function sameAmount(line: Sale & { quantity?: number }, other: Sale): number | undefined {
-  let amount: number | undefined = (line.quantity ?? 0) * piecesIn(line);
+export function equivalentQuantity(line: Sale & { quantity?: number }, other: Sale): number | undefined {
+  let amount: number | undefined = (line.quantity ?? 0) * piecesPerUnit(line);
   if (isWeighed(line) && !isWeighed(other)) {
-    const weight = weightOf(other.product) || weightOf(line.product);
+    const weight = weightPerPiece(other.product) || weightPerPiece(line.product);
     amount = weight && amount / weight;
   } else if (!isWeighed(line) && isWeighed(other)) {
-    const weight = weightOf(line.product) || weightOf(other.product);
+    const weight = weightPerPiece(line.product) || weightPerPiece(other.product);
     amount = weight && amount * weight;
   }
   if (!amount) return undefined;
   const step = quantityInterval(other, other.soldBy);
-  return cleanQuantity(Math.max(Math.round(cleanQuantity(amount / piecesIn(other) / step)), 1) * step);
+  return roundQuantity(Math.max(Math.round(roundQuantity(amount / piecesPerUnit(other) / step)), 1) * step);
 }

@@ -7,7 +7,7 @@ import type { NewLine } from './types';
 export const lineName = ({ product, isCase }: NewLine): string => productName(product, isCase) || product.name || '';
 
 /** Announces a line to screen readers: its name, the `change` that has happened to it, and its quantity now. */
-export function sayAmount(line: NewLine, change = ''): void {
+export function announceQuantity(line: NewLine, change = ''): void {
   const { quantity, soldBy } = line;
   const amount = quantity ? [translate('quantity'), cartLineQuantity(line, quantity, soldBy)] : [translate('Removed')];
   const name = lineName(line);

@@ -3,7 +3,7 @@ import { product } from '../../testing/cart';
 import { Session } from '../account/session';
 import { Orders } from '../orders/orders';
 import { Cart } from './cart';
-import { findOrder } from './setup';
+import { findOrderOfCart } from './setup';
 
 it.each([
   ['the order that was placed with it', null, { orderId: 5, quantities: { '20': 3 } }],
@@ -19,10 +19,10 @@ it.each([
   const latest = [order(5, 7, 2, 3), order(4, 6, 1, 5)];
   for (const [provide, useValue] of [
     [Cart, { editOrderId }],
-    [Orders, { getLatest: async () => latest }],
+    [Orders, { getRecentOrders: async () => latest }],
     [Session, { getUserLoginData: () => ({ uid: 501 }) }],
   ] as const) {
     TestBed.overrideProvider(provide, { useValue });
   }
-  expect(await TestBed.runInInjectionContext(() => findOrder(7))).toEqual(expected);
+  expect(await TestBed.runInInjectionContext(() => findOrderOfCart(7))).toEqual(expected);
 });

@@ -7,7 +7,7 @@ import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { isOutage } from '../frame/api/outage';
 import { Events } from '../frame/events';
-import { fill } from '../frame/hook';
+import { provideHook } from '../frame/hook';
 import { quietly } from '../frame/quietly';
 import { inTab } from '../frame/kept';
 import { Orders } from '../orders/orders';
@@ -16,23 +16,23 @@ import { Cart } from './cart';
 import { GET_LOCALS } from './cart-lines';
 import { CartReactions } from './reactions';
 import { HeavyLimits } from './heavy-limits';
-import { FIND_ORDER, type OrderedCart, beginNextCart, quantitiesOf } from './ordered-cart';
-import { cartSettledWithin } from './sync/settled';
+import { FIND_ORDER, type OrderedCart, beginNextCart, orderQuantities } from './ordered-cart';
+import { waitUntilSyncedOrLate } from './sync/settled';
 import type { CartLocals } from './types';
 
 /** The hooks that the cart fills, and the work that it does when the app starts. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  fill(GET_LOCALS, getLocals),
-  fill(FIND_ORDER, findOrder),
+  provideHook(GET_LOCALS, getLocals),
+  provideHook(FIND_ORDER, findOrderOfCart),
   // Sends the last changes of the cart before a logout, so that they are there after the next login.
-  fill(SAVE_LAST, () => {
+  provideHook(SAVE_LAST, () => {
     const cart = inject(Cart);
-    return cart.isInStep ? undefined : cart.init();
+    return cart.isSynced ? undefined : cart.init();
   }),
   provideAppInitializer(() => void inject(CartReactions)),
-  provideAppInitializer(() => void inject(HeavyLimits).load()),
+  provideAppInitializer(() => void inject(HeavyLimits).loadWhenIdle()),
   provideAppInitializer(() => void addAwaitedCoupon()),
-  provideAppInitializer(() => void followChoice()),
+  provideAppInitializer(() => void fitCartToNewBranch()),
   provideAppInitializer(() => {
     const cart = inject(Cart);
     inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
@@ -48,7 +48,7 @@ async function addAwaitedCoupon(): Promise<void> {
   const awaited = () => inTab.getItem('awaitedCoupon') ?? '';
   if (!awaited()) return;
   if (!session.getUserLoginData()) await events.next('login');
-  await cartSettledWithin(cart, events);
+  await waitUntilSyncedOrLate(cart, events);
   await quietly(cart.addCoupon(awaited()));
 }
 
@@ -56,10 +56,10 @@ async function addAwaitedCoupon(): Promise<void> {
  * Adapts the cart if the app has reloaded because the shopper has chosen another branch. Removes products that this
  * branch doesn't sell, and restores those that the previous area didn't accept.
  */
-async function followChoice(): Promise<void> {
+async function fitCartToNewBranch(): Promise<void> {
   const [cart, config, events] = [inject(Cart), inject(Config), inject(Events)];
   if (!config.hasChosenBranch) return;
-  await cartSettledWithin(cart, events);
+  await waitUntilSyncedOrLate(cart, events);
   if (!cart.editOrderId) await cart.validateDeliveryItemsLimit();
 }
 
@@ -97,10 +97,10 @@ async function getLocals(): Promise<CartLocals> {
  * Returns the order that was placed or changed with this cart, perhaps on another device. Searches the latest orders,
  * because the shopper may have placed others since. Rejects after an outage.
  */
-export async function findOrder(cartId: number): Promise<OrderedCart | undefined> {
+export async function findOrderOfCart(cartId: number): Promise<OrderedCart | undefined> {
   const [cart, orders] = [inject(Cart), inject(Orders)];
   if (!inject(Session).getUserLoginData()) return undefined;
-  const latest = await orders.getLatest().catch(failure => {
+  const latest = await orders.getRecentOrders().catch(failure => {
     if (isOutage(failure)) throw failure;
   });
   // If the cart edits an order, returns that one, even if another device has placed a new order with the cart since.
@@ -109,5 +109,5 @@ export async function findOrder(cartId: number): Promise<OrderedCart | undefined
   if (!order) return undefined;
   // Includes products that another device has removed from the order, so that they don't go into the next cart.
   const before = (cart.editOrderId && orders.orderInEdit) || {};
-  return { orderId: order.id, quantities: { ...quantitiesOf(before), ...quantitiesOf(order) } };
+  return { orderId: order.id, quantities: { ...orderQuantities(before), ...orderQuantities(order) } };
 }

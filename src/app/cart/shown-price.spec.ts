@@ -2,7 +2,7 @@ import type { ChosenArea } from '../areas/chosen-area';
 import type { Config } from '../frame/config/config';
 import { translate } from '../frame/filters/translate';
 import { emptyTotals } from './totals';
-import { feeIncluded, feeName, priceWithFee } from './shown-price';
+import { includedFeeKey, feeNameKey, priceWithFee } from './shown-price';
 
 const fee = (id: number): never =>
   ({ 10: { type: 1, product: { id: 1 } }, fee: { type: 2, product: { id } } }) as never;
@@ -18,9 +18,9 @@ it.each([
   const area = { deliveryTypeId, deliveryProduct_Id: 900 };
   const other = { deliveryTypeId: deliveryTypeId === 1 ? 2 : 1 };
   const says = (own: object, id: number) =>
-    translate(feeName({ branch: { areas: [other, area] }, getBranchArea: () => own } as never, fee(id)));
+    translate(feeNameKey({ branch: { areas: [other, area] }, getBranchArea: () => own } as never, fee(id)));
   expect([says(area, 900), says(area, 901), says(other, 900)]).toEqual([name, name, name]);
-  expect(translate(`includes_${feeName({} as ChosenArea, fee(900))}`)).toBe('Includes delivery fee');
+  expect(translate(`includes_${feeNameKey({} as ChosenArea, fee(900))}`)).toBe('Includes delivery fee');
 });
 
 it.each([
@@ -29,7 +29,7 @@ it.each([
 ])('the text below the total %s', (_, finalPriceWithTax, text) => {
   const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } } as Config;
   const total = { ...emptyTotals(), deliveryCost: { ...emptyTotals().deliveryCost, finalPriceWithTax } };
-  expect(feeIncluded(config, {} as ChosenArea, { lines: fee(900), total })).toBe(text);
+  expect(includedFeeKey(config, {} as ChosenArea, { lines: fee(900), total })).toBe(text);
 });
 
 it.each([

@@ -27,7 +27,7 @@ export function priceWithFee({ lines, total, editOrderId }: Shown): number {
  * Returns the translation key for the name of the cart's fee. Looks for the area that has this fee, because another
  * device may have added it for another area. Orders that are collected or scanned in the branch have a pickup fee.
  */
-export function feeName(chosen: ChosenArea, lines: Shown['lines']): string {
+export function feeNameKey(chosen: ChosenArea, lines: Shown['lines']): string {
   const fee = Object.values(lines).find(({ type }) => type === CART_LINE_TYPES.DELIVERY)?.product.id;
   const own = chosen.branch && chosen.getBranchArea();
   const charged = [own, ...(chosen.branch?.areas ?? [])].find(area => area && area.deliveryProduct_Id === fee) ?? own;
@@ -39,12 +39,12 @@ export function feeName(chosen: ChosenArea, lines: Shown['lines']): string {
  * Returns the translation key of the text that says which fee `priceWithFee` includes, or undefined if it includes
  * none. A new fee costs nothing until the server has priced it.
  */
-export function feeIncluded(
+export function includedFeeKey(
   config: Config,
   chosen: ChosenArea,
   { lines, total, editOrderId }: Shown,
 ): string | undefined {
   const isShown = editOrderId || config.retailer?.settings.includeDeliveryFeeInCart;
   if (!isShown || !total.deliveryCost.finalPriceWithTax || isEmptyObjectWithDelivery(lines)) return undefined;
-  return `includes_${feeName(chosen, lines)}`;
+  return `includes_${feeNameKey(chosen, lines)}`;
 }

@@ -1,10 +1,10 @@
 import { product } from '../../testing/cart';
-import { useDisplay } from '../frame/filters/display';
+import { setDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import { isNeedToShowOutOfStockLabel, isProductOutOfStock, isSellOnDate } from './stock';
 
 const use = (retailer: object) =>
-  useDisplay({
+  setDisplay({
     language: EnLanguage,
     retailerCulture: 'en',
     defaultWeightUnitNames: { 2: 'kg' },

@@ -31,7 +31,7 @@ export function isSellable({ product, isCase }: Stocked): boolean {
   return isOffered && (!isCase || !!branch.case?.price);
 }
 
-const isMissing = (line: Stocked): boolean =>
+const isUnavailable = (line: Stocked): boolean =>
   line.type === CART_LINE_TYPES.PRODUCT &&
   !line.isPseudo &&
   (!isSellable(line) || !!line.product?.branch?.isOutOfStock);
@@ -40,10 +40,11 @@ const isMissing = (line: Stocked): boolean =>
 export const doNotRemoveTemporarilyMissingItems = (): boolean =>
   !!display.retailer?.settings?.doNotRemoveTemporarilyMissingItems;
 
-export const isProductOutOfStock = (line: Stocked): boolean => !doNotRemoveTemporarilyMissingItems() && isMissing(line);
+export const isProductOutOfStock = (line: Stocked): boolean =>
+  !doNotRemoveTemporarilyMissingItems() && isUnavailable(line);
 
 export const isNeedToShowOutOfStockLabel = (line: Stocked): boolean =>
-  doNotRemoveTemporarilyMissingItems() && isMissing(line);
+  doNotRemoveTemporarilyMissingItems() && isUnavailable(line);
 
 /** Marks the lines whose products aren't available. Call this before showing a list. */
 export function markStock(lines: Iterable<Stocked>): void {
@@ -57,7 +58,7 @@ export function markStock(lines: Iterable<Stocked>): void {
  * Updates the availability of a product from newer data. Returns whether it has changed. Data that doesn't say whether
  * the branch sells the product is ignored.
  */
-export function followStock(product: Product, { branch }: Product): boolean {
+export function updateAvailability(product: Product, { branch }: Product): boolean {
   const { branch: own } = product;
   if (!own || !branch || branch.isActive === undefined) return false;
   const { isActive, isVisible, isOutOfStock } = branch;
@@ -68,7 +69,7 @@ export function followStock(product: Product, { branch }: Product): boolean {
 
 /** Whether to show the product as out of stock. For a line, the marks of `markStock` count as well. */
 export function isShowOutOfStock(from: Stocked | Product): boolean {
-  const [line, product] = split(from);
+  const [line, product] = lineAndProduct(from);
   return (
     !!product?.branch?.isOutOfStock ||
     !!product?.showOutOfStock ||
@@ -78,16 +79,16 @@ export function isShowOutOfStock(from: Stocked | Product): boolean {
 }
 
 export const isEligibleForReplacementSuggestions = (line: Stocked): boolean =>
-  !!display.retailer?.settings?.enablePersonalReplacement && !!line.product?.id && isMissing(line);
+  !!display.retailer?.settings?.enablePersonalReplacement && !!line.product?.id && isUnavailable(line);
 
 /** Returns the id of the first replacement for the product, if there is one. */
 export const isEnableSuggestion = (from: Stocked | Product): Product['id'] | undefined =>
-  split(from)[1]?._suggestions?.[0]?.id;
+  lineAndProduct(from)[1]?._suggestions?.[0]?.id;
 
 /**
  * Returns the line, if one is given, and its product. Only lines have a `product` field, so the two can be told apart.
  */
-export const split = (from: Stocked | Product): [Stocked | undefined, Product | undefined] =>
+export const lineAndProduct = (from: Stocked | Product): [Stocked | undefined, Product | undefined] =>
   'product' in from ? [from, from.product] : [undefined, from as Product];
 
 /** Whether the line's product is sold on that day. Always true for a line that is removed or has no quantity. */
@@ -95,10 +96,10 @@ export function isSellOnDate(line: Stocked, date = new Date(), weekday = date.ge
   const { product, quantity, removed } = line;
   if (!quantity || removed) return true;
   const tags = product?.productTagsData?.filter(({ typeId, isActive }) => typeId === SELL_DATES && isActive) ?? [];
-  return !tags.some(tag => forbids(tag, date, weekday));
+  return !tags.some(tag => isSaleForbidden(tag, date, weekday));
 }
 
-function forbids(tag: ProductTagRelation, date: Date, weekday: number): boolean {
+function isSaleForbidden(tag: ProductTagRelation, date: Date, weekday: number): boolean {
   const { sellDaysType, sellDaysUnavailableDateRange: range, sellDaysAvailableWeekdays: days } = tag;
   if (sellDaysType === TAG_DATE_CONFIGURATION_TYPE.DATE_RAGE && range?.start && range.end) {
     return new Date(range.start) <= date && date <= new Date(range.end);

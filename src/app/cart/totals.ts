@@ -36,15 +36,15 @@ const SUMS = AMOUNT_FORMS.flatMap(
 );
 const FINAL = AMOUNT_FORMS.map(form => `finalPrice${form}` as const);
 
-const zero = <Name extends string>(name: Name) =>
+const zeroAmounts = <Name extends string>(name: Name) =>
   Object.fromEntries(AMOUNT_FORMS.map(form => [name + form, 0])) as Amounts<Name>;
 
 const zeros: Totals = {
-  ...zero('price'),
-  ...zero('gifts'),
-  ...zero('clubsGifts'),
-  ...zero('simulateClubsGifts'),
-  ...zero('finalPrice'),
+  ...zeroAmounts('price'),
+  ...zeroAmounts('gifts'),
+  ...zeroAmounts('clubsGifts'),
+  ...zeroAmounts('simulateClubsGifts'),
+  ...zeroAmounts('finalPrice'),
   lines: 0,
   actualLines: 0,
   coupons: 0,
@@ -76,10 +76,10 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
   for (const line of lines) {
     const record = fees[line.type] ?? total;
     line.id = keyByLine(line);
-    count(line, record);
+    countLine(line, record);
     addColleagueGifts(line, record);
 
-    const charged = chargeLine(line, locals);
+    const charged = applyTax(line, locals);
     for (const { sum, amount } of SUMS) {
       // Skips sums that stay 0, because most carts have few gifts, and this runs at every tap on "+".
       if (record[sum] || line[amount]) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
@@ -112,15 +112,15 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
     }
   }
 
-  const discount = multiPassPercentage(total, base.shown, multiPass);
+  const discount = deductMultiPass(total, base.shown, multiPass);
   total.finalPriceWithTax =
     lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0) - (base.withTax * discount) / 100;
-  total.crossProductTagTypes = crossTagTypes(lines);
+  total.crossProductTagTypes = updateTagTypes(lines);
   total.calculating = false;
   return total;
 }
 
-function count(line: CartLine, record: Totals): void {
+function countLine(line: CartLine, record: Totals): void {
   if (line.type === COUPON) {
     record.coupons++;
   } else {
@@ -145,12 +145,12 @@ function addColleagueGifts(line: CartLine, record: Totals): void {
 function addClubGifts(line: CartLine, record: Totals): void {
   const club = line.gifts[0]?.promotion.loyalty?.[0];
   if (club === undefined) return;
-  const gifts = ((record.loyaltyClubs ??= {})[club] ??= zero('clubGifts'));
+  const gifts = ((record.loyaltyClubs ??= {})[club] ??= zeroAmounts('clubGifts'));
   for (const form of AMOUNT_FORMS) gifts[`clubGifts${form}`] += line[`totalClubsGifts${form}`];
 }
 
 /** Sets the line's price without tax, and returns the amount to charge, with tax. */
-function chargeLine(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
+function applyTax(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
   const { taxAmount = 0 } = line.product.branch ?? {};
   const { finalPriceWithTax, finalPriceWithoutTax } = line.priced;
   // `priceLine` has deducted tax from the whole price. This adds back what it has deducted from the untaxed part.
@@ -162,7 +162,7 @@ function chargeLine(line: CartLine, { isRegularPriceWithTax }: CartLocals): numb
 }
 
 /** Deducts the multi-pass discount from the total shown, and returns its percentage. */
-function multiPassPercentage(total: CartTotals, base: number, multiPass: MultiPass): number {
+function deductMultiPass(total: CartTotals, base: number, multiPass: MultiPass): number {
   const { multiPassDiscount, multiPassObligo } = multiPass;
   const shown = total.finalPriceForView;
   if (!multiPassDiscount || !multiPassObligo || !shown) return 0;
@@ -176,7 +176,7 @@ function multiPassPercentage(total: CartTotals, base: number, multiPass: MultiPa
 /**
  * Sets the types of its product tags on each line, and returns the types that all active product lines have in common.
  */
-function crossTagTypes(lines: CartLine[]): TagTypes {
+function updateTagTypes(lines: CartLine[]): TagTypes {
   const active = lines.filter(isActiveProductLine);
   const counts: Record<number, number> = {};
   for (const line of active) {

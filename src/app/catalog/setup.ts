@@ -4,18 +4,18 @@ import type { Product } from '../product/product';
 import { ChosenArea } from '../areas/chosen-area';
 import { Config } from '../frame/config/config';
 import { wait } from '../frame/wait';
-import { idle, insist } from '../frame/later';
-import { UrlParam, showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
+import { idle, loadWithRetries } from '../frame/later';
+import { UrlParam, showUrlDialog, provideUrlDialog } from '../frame/dialogs/url-dialogs';
 import { quietly } from '../frame/quietly';
 import type { ExternalCart } from './external-cart/external-cart-service';
 import { HomeItems } from './home/home-items';
-import { productByAddress } from './single-product/product-by-address';
+import { loadProductFromUrl } from './single-product/product-by-address';
 import { Tree } from './categories/tree';
-import { isValidRecipeQuery, recipeByAddress } from './recipes/recipe-by-address';
+import { isValidRecipeQuery, loadRecipeFromUrl } from './recipes/recipe-by-address';
 import type { Recipe } from './recipes/recipe';
-import { addLinkedIngredients } from './recipes/linked-ingredients';
+import { addIngredientsFromLink } from './recipes/linked-ingredients';
 
-const isNumber = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFinite(Number(paramValue));
+const isNumericParam = ({ paramValue }: UrlParam) => paramValue !== '' && Number.isFinite(Number(paramValue));
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -28,52 +28,52 @@ declare module '../frame/events' {
 
 /** What this folder adds to the app: dialogs that URLs open, and work at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
-  urlDialog<Product>({
+  provideUrlDialog<Product>({
     queryParams: ['catalogProduct', 'product'],
     dataQueryParams: ['menuProduct'],
-    canShow: isNumber,
-    paramResolve: productByAddress,
+    canShow: isNumericParam,
+    paramResolve: loadProductFromUrl,
     comesFirst: true,
     paramChangedEventName: 'dialogProduct.change',
     show: ({ value, params: { menuProduct } }) =>
-      showLinked({
+      showUrlDialog({
         load: () => import('./single-product/single-product').then(m => m.SingleProductCtrl),
         inputs: { product: value, menuProduct: menuProduct === 'true' },
         fullscreen: true,
       }),
   }),
-  urlDialog<Recipe>({
+  provideUrlDialog<Recipe>({
     queryParams: ['recipe'],
     dataQueryParams: ['showProductsOnly'],
     canShow: ({ paramValue }) => isValidRecipeQuery(paramValue),
-    paramResolve: recipeByAddress,
+    paramResolve: loadRecipeFromUrl,
     show: ({ value, params: { showProductsOnly } }) =>
-      showLinked({
+      showUrlDialog({
         load: () => import('./recipes/single-recipe/single-recipe').then(m => m.SingleRecipeCtrl),
         inputs: { recipe: value, showProductsOnly: ['true', '1'].includes(showProductsOnly) },
         fullscreen: 'fitting',
       }),
   }),
-  urlDialog<ExternalCart>({
+  provideUrlDialog<ExternalCart>({
     queryParams: ['externalCart'],
     dataQueryParams: ['externalName'],
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {
       const injector = inject(Injector);
-      const { ExternalCartService } = await insist(() => import('./external-cart/external-cart-service'));
+      const { ExternalCartService } = await loadWithRetries(() => import('./external-cart/external-cart-service'));
       return injector.get(ExternalCartService).createProductsList(paramValue);
     },
     show: ({ value, params: { externalName } }) =>
-      showLinked({
+      showUrlDialog({
         load: () => import('./external-cart/external-cart').then(m => m.ExternalCartCtrl),
         inputs: { externalCartLines: value, externalName },
         fullscreen: 'fitting',
       }),
   }),
-  urlDialog({
+  provideUrlDialog({
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
-    canShow: isNumber,
+    canShow: isNumericParam,
     // Specials belong to a branch. Until it is known, this dialog would only cover the one that asks for the area.
     paramResolve: async ({ paramValue }) => {
       await inject(ChosenArea).waitForBranchId();
@@ -82,7 +82,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     comesFirst: true,
     paramChangedEventName: 'dialogSpecial.change',
     show: ({ value, params: { showFrom } }) =>
-      showLinked({
+      showUrlDialog({
         load: () => import('./specials/special-details/special-dialog').then(m => m.SpecialDialog),
         inputs: { specialId: Number(value), showProductsFrom: showFrom },
         fullscreen: 'fitting',
@@ -90,12 +90,12 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   }),
   provideAppInitializer(() => {
     if (!/^\/?(\?|$)/.test(inject(Location).path())) return undefined;
-    const asked = inject(HomeItems).askAhead();
+    const asked = inject(HomeItems).preloadFirstStrips();
     // `first-requests.ts` has already sent these requests, so the responses have usually arrived. Waits a moment for
     // them, so that the home screen is drawn only once, with its products.
     return Promise.race([quietly(asked), wait(0).then(() => wait(50))]);
   }),
-  provideAppInitializer(addLinkedIngredients),
+  provideAppInitializer(addIngredientsFromLink),
   provideAppInitializer(() => {
     const [config, tree] = [inject(Config), inject(Tree)];
     // Loads the category tree in advance. If that fails, the code that needs the tree requests it again.

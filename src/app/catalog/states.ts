@@ -13,14 +13,14 @@ import { Tree } from './categories/tree';
 
 const { ALLOW, LOGGED_IN } = PAGE_ACCESS;
 
-async function resolveCategory({ categoryId }: RawParams): Promise<Category[]> {
+async function resolveCategoryPath({ categoryId }: RawParams): Promise<Category[]> {
   const path = await inject(Tree).getCategory(categoryId);
   if (!path) throw new Error('Category not found');
   return path;
 }
 
 /** Returns this text of the category, or else of its nearest ancestor that has one. */
-const fromCategory =
+const inheritedCategoryText =
   (field: 'description' | 'keywords') =>
   async ({ categoryId }: RawParams) =>
     (await inject(Tree).getCategory(categoryId))?.find(category => category[field])?.[field];
@@ -62,11 +62,11 @@ export const states: Ng2StateDeclaration[] = [
       bodyClass: 'products',
       metaTags: {
         title: async ({ categoryId }) => name((await inject(Tree).getCategory(categoryId))?.[0].names),
-        description: fromCategory('description'),
-        keywords: fromCategory('keywords'),
+        description: inheritedCategoryText('description'),
+        keywords: inheritedCategoryText('keywords'),
       },
     },
-    resolve: { categoryPath: resolveCategory },
+    resolve: { categoryPath: resolveCategoryPath },
     failsTo: 'app.home',
     load: () => import('./categories/category-products/category-products').then(m => m.ProductsCtrl),
   }),

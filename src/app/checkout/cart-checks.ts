@@ -35,12 +35,12 @@ export class CartChecks {
     try {
       await this.cart.validateMinimumCost(minimum, withoutPromotionProducts);
     } catch (amount) {
-      void this.tellMinimum(minimum, minimum - (amount as number), withoutPromotionProducts, areaName);
+      void this.alertBelowMinimum(minimum, minimum - (amount as number), withoutPromotionProducts, areaName);
       throw undefined;
     }
   }
 
-  private async tellMinimum(minimum: number, difference: number, withoutPromotions?: boolean, area?: string) {
+  private async alertBelowMinimum(minimum: number, difference: number, withoutPromotions?: boolean, area?: string) {
     await closeUpdateDialog(this.events);
     const areaName = area ? `${translate('to ')}${area} ` : '';
     const say = (text: string) => interpolate(translate(text), { areaName, minimum, difference });

@@ -9,7 +9,7 @@ import { quietly } from '../frame/quietly';
 import { Address } from '../frame/routing/address';
 import { LoadFailed } from '../frame/widgets/load-failed';
 import { Orders } from '../orders/orders';
-import { dropDetails } from './address/given-details';
+import { removeStoredDetails } from './address/given-details';
 import { CHECKOUT_METHODS } from '../areas/enums';
 import { DraftOrigin } from './draft-origin';
 import { OrderDraft } from './order-draft';
@@ -23,7 +23,7 @@ import { CHECKOUT, PROCESS } from './step-order';
     <div id="checkout_views" tabindex="0">
       <cart-unreachable />
       @if (hasFailed) {
-        <load-failed (retry)="enter()" />
+        <load-failed (retry)="openFirstScreen()" />
       } @else if (state.is('app.cart.checkout')) {
         <p class="empty">
           <span class="spinner" role="status" [attr.aria-label]="'Loading...' | translate"></span>
@@ -61,13 +61,13 @@ export class CheckoutCtrl {
   constructor() {
     inject(CartCtrl).showCheckoutView = true;
     inject(DraftOrigin).forgetOutdated();
-    void this.enter();
+    void this.openFirstScreen();
   }
 
-  protected async enter(): Promise<void> {
+  protected async openFirstScreen(): Promise<void> {
     this.hasFailed = false;
     const types = await quietly(this.times.init({ ownLoading: true }));
-    await this.design.allClosed();
+    await this.design.waitUntilNoneBlocks();
     const isHere = this.state.is(CHECKOUT);
     if (!types) return void (this.hasFailed = !!isHere);
     const [only, ...others] = Object.keys(types);
@@ -83,12 +83,12 @@ export class CheckoutCtrl {
   async exit(): Promise<void> {
     const { isPickAndGo } = this.draft;
     const screen = isPickAndGo ? 'app.pickAngGo' : 'app.cart';
-    await this.design.allClosed();
-    const isBack = await this.address.returnTo(this.state.href(screen));
+    await this.design.waitUntilNoneBlocks();
+    const isBack = await this.address.goBackTo(this.state.href(screen));
     // Clears the data only after the step back, because the current step shows it until then.
     if (isPickAndGo) this.orders.barcode = null;
-    dropDetails();
-    this.draft.begin();
+    removeStoredDetails();
+    this.draft.reset();
     if (!isBack) this.state.go(screen, undefined, { location: 'replace' });
   }
 }

@@ -4,7 +4,7 @@ import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { DeliveryMode } from '../areas/delivery-mode';
 import { Cart } from '../cart/cart';
-import { keepDetails, keptDetails } from './address/given-details';
+import { storeDetails, getStoredDetails } from './address/given-details';
 import { DraftOrigin } from './draft-origin';
 import { OrderDraft } from './order-draft';
 
@@ -26,7 +26,7 @@ function openShop() {
     [Cart, cart],
     [ChosenArea, chosen],
     [DeliveryMode, mode],
-    [User, { settings, renew: async () => elsewhere() }],
+    [User, { settings, reloadInBackground: async () => elsewhere() }],
   ];
   TestBed.configureTestingModule({ providers: services.map(([provide, useValue]) => ({ provide, useValue })) });
   return { cart, chosen, mode, settings };
@@ -40,10 +40,10 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   const shop = openShop();
   const { chosen, settings } = shop;
   const [draft, origin] = [TestBed.inject(OrderDraft), TestBed.inject(DraftOrigin)];
-  draft.begin({ method: 'delivery', state: 'summary', paymentDetails: { paymentMethod: 'CreditCard' } });
-  keepDetails({ address: { typed: { friendlyName: 'Rosa' }, begun: {} } }, 1);
+  draft.reset({ method: 'delivery', state: 'summary', paymentDetails: { paymentMethod: 'CreditCard' } });
+  storeDetails({ address: { typed: { friendlyName: 'Rosa' }, begun: {} } }, 1);
   let leave!: () => void;
-  origin.follow({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
+  origin.trackCheckout({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
   // Changes that the shopper makes in the checkout mustn't reset the order.
   chosen.branchAreaId = 102;
   settings.loyaltyClubs[0].redeemedPointsAmount = 20;
@@ -55,7 +55,7 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   change(shop);
   origin.forgetOutdated(method);
   const { state, paymentDetails } = draft;
-  return [!!keptDetails(1).address, !!state, !!paymentDetails];
+  return [!!getStoredDetails(1).address, !!state, !!paymentDetails];
 }
 
 afterEach(() => {
@@ -93,7 +93,7 @@ it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
   ['login', ({ settings }) => (settings.id = undefined), false],
 ])('notices if the shopper’s %s changes on another device during the checkout: $2', async (_, change, isOther) => {
   const shop = openShop();
-  const hasMoved = TestBed.inject(DraftOrigin).follow({ onDestroy: () => undefined } as unknown as DestroyRef);
+  const hasMoved = TestBed.inject(DraftOrigin).trackCheckout({ onDestroy: () => undefined } as unknown as DestroyRef);
   expect(await hasMoved()).toBe(false);
   elsewhere = () => change(shop);
   expect(await hasMoved()).toBe(isOther);

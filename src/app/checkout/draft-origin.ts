@@ -7,14 +7,14 @@ import { DeliveryMode } from '../areas/delivery-mode';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
 import { Cart } from '../cart/cart';
 import { quietly } from '../frame/quietly';
-import { dropDetails } from './address/given-details';
+import { removeStoredDetails } from './address/given-details';
 import { type MadeFrom, OrderDraft } from './order-draft';
 
 const { PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 const DAY = 24 * 60 * 60 * 1000;
 
 /** Whether the two values differ. An unknown value counts as unchanged. */
-const isOther = (before?: string, now?: string): boolean => !!before && !!now && before !== now;
+const hasChanged = (before?: string, now?: string): boolean => !!before && !!now && before !== now;
 
 /**
  * Remembers what an unfinished order is based on, and drops what no longer applies when the shopper comes back:
@@ -37,15 +37,15 @@ export class DraftOrigin {
    * shopper makes in there mustn't reset the order. Only name, address and phones are noted as they were at the start.
    * Returns a function that reloads the account, and returns whether one of these three has changed since.
    */
-  follow(destroyRef: DestroyRef): () => Promise<boolean> {
-    const { home } = this.now;
+  trackCheckout(destroyRef: DestroyRef): () => Promise<boolean> {
+    const { home } = this.currentBasis;
     this.draft.madeFrom = undefined;
     destroyRef.onDestroy(() => {
-      if (this.draft.method) this.draft.madeFrom = { ...this.now, home };
+      if (this.draft.method) this.draft.madeFrom = { ...this.currentBasis, home };
     });
     return async () => {
-      await quietly(this.user.renew());
-      return isOther(home, this.now.home);
+      await quietly(this.user.reloadInBackground());
+      return hasChanged(home, this.currentBasis.home);
     };
   }
 
@@ -54,26 +54,26 @@ export class DraftOrigin {
    * wasn't, or the other way round, drops everything, because pick-and-go orders have a cart of their own.
    */
   forgetOutdated(method?: CheckoutMethod): void {
-    const { draft, now } = this;
-    const { madeFrom: before = now } = draft;
+    const { draft, currentBasis } = this;
+    const { madeFrom: before = currentBasis } = draft;
     const isOtherCart = !!method && !!draft.method && draft.isPickAndGo !== (method === PICK_AND_GO);
-    const isOver = isOtherCart || before.cartId !== now.cartId || now.at - before.at > DAY;
-    if (isOver) dropDetails();
-    if (isOver || before.place !== now.place || isOther(before.home, now.home)) draft.begin();
-    else if (isOther(before.money, now.money)) draft.paymentDetails = undefined;
+    const isOver = isOtherCart || before.cartId !== currentBasis.cartId || currentBasis.at - before.at > DAY;
+    if (isOver) removeStoredDetails();
+    if (isOver || before.place !== currentBasis.place || hasChanged(before.home, currentBasis.home)) draft.reset();
+    else if (hasChanged(before.money, currentBasis.money)) draft.paymentDetails = undefined;
   }
 
-  private get now(): MadeFrom {
+  private get currentBasis(): MadeFrom {
     return {
       cartId: this.cart.serverCartId,
       place: JSON.stringify([this.chosen.branchAreaId, this.mode.isExpress]),
       // After the login has expired, the account is empty. Leaves its values out then, so that they count as unchanged.
-      ...(this.user.settings.id && this.record),
+      ...(this.user.settings.id && this.accountValues),
       at: Date.now(),
     };
   }
 
-  private get record() {
+  private get accountValues() {
     const { settings } = this.user;
     const { addresses, phones, creditCards, ebtCards, paypalAccounts, loyaltyClubs } = settings;
     // Leaves out the coordinates, because the address form may delete them from the stored address.

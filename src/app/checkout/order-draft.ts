@@ -48,7 +48,7 @@ export class OrderDraft {
   }
 
   /** Clears all fields except the given ones. */
-  begin(known: Partial<OrderDraft> = {}): void {
+  reset(known: Partial<OrderDraft> = {}): void {
     for (const field of Object.keys(this)) Reflect.deleteProperty(this, field);
     Object.assign(this, known);
   }

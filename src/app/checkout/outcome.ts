@@ -112,7 +112,7 @@ export class Outcome implements OnChanges {
 }
 
 /** Returns a sentence that thanks the shopper, by name if that is known. */
-export function thanksFor(isPickAndGo: boolean, firstName?: string): string {
+export function thankYouText(isPickAndGo: boolean, firstName?: string): string {
   const shopping = translate('shopping at {retailerName}').replace('{retailerName}', shopTitle);
   const thanks = `${translate('thank you for')} ${isPickAndGo ? `${translate('using')} Pick & Go` : shopping}`;
   return firstName ? `${firstName}${translate(',')} ${thanks}` : thanks;

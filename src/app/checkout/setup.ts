@@ -3,12 +3,12 @@ import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
-import { fill } from '../frame/hook';
+import { provideHook } from '../frame/hook';
 import { type Kept, inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
-import { dropDetails } from './address/given-details';
+import { removeStoredDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
@@ -22,29 +22,29 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const [draft, latest] = [inject(OrderDraft), inject(LatestOrder)];
     inject(Events).on('logout', () => {
-      draft.begin();
+      draft.reset();
       latest.forget();
     });
   }),
-  takeUp(onDevice, PENDING_PAYMENT, async injector =>
+  resumeIfNoted(onDevice, PENDING_PAYMENT, async injector =>
     injector.get((await fetchPart(() => import('./external-checkout/external-checkout'))).ExternalCheckout).init(),
   ),
-  takeUp(inTab, UNTOLD_ORDER, async injector => (await orderEnd(injector)).showUntold()),
-  fill(SHOW_FOUND, async order => {
+  resumeIfNoted(inTab, UNTOLD_ORDER, async injector => (await loadOrderEnd(injector)).showUntold()),
+  provideHook(SHOW_FOUND, async order => {
     const injector = inject(Injector);
     // The search for this order has ended. Stores the result, so that the shopper sees it even if the page reloads
     // first.
     inTab.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
-    await (await orderEnd(injector)).showFound(order);
+    await (await loadOrderEnd(injector)).showFound(order);
   }),
-  provideAppInitializer(lookForOrders),
+  provideAppInitializer(watchPendingOrders),
 ];
 
-const orderEnd = async (injector: Injector) =>
+const loadOrderEnd = async (injector: Injector) =>
   injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd);
 
 /** If `storage` has an entry for `note`, the last page has left something unfinished: calls `goOn` to continue it. */
-function takeUp<Key extends string>(
+function resumeIfNoted<Key extends string>(
   storage: Kept<Key>,
   note: Key,
   goOn: (injector: Injector) => Promise<unknown>,
@@ -62,32 +62,33 @@ function takeUp<Key extends string>(
  * Finds out what has become of an order or update that got no response. Looks at the start, after a login, when the
  * network is back, and when the shopper opens the cart or a checkout.
  */
-function lookForOrders(): void {
+function watchPendingOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
   const globals = inject(UIRouterGlobals);
-  const attempt = async () => injector.get((await fetchPart(() => import('../payments/order-attempt'))).OrderAttempt);
-  const look = async (isAsked = false) => {
+  const loadOrderAttempt = async () =>
+    injector.get((await fetchPart(() => import('../payments/order-attempt'))).OrderAttempt);
+  const settlePendingOrder = async (isAsked = false) => {
     if (!onDevice.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
     const { AttemptOutcome } = await fetchPart(() => import('../payments/attempt-outcome'));
-    await injector.get(AttemptOutcome).look(isAsked);
+    await injector.get(AttemptOutcome).searchUntilKnown(isAsked);
   };
-  const lookNow = () => void quietly(look());
-  lookNow();
-  addEventListener('online', lookNow);
-  events.on('login', lookNow);
+  const settleQuietly = () => void quietly(settlePendingOrder());
+  settleQuietly();
+  addEventListener('online', settleQuietly);
+  events.on('login', settleQuietly);
   const showOrdered = async (orderId: number, cartId: number) => {
     // What the shopper has entered for this order must not go into the next one.
-    dropDetails();
-    await quietly(look());
+    removeStoredDetails();
+    await quietly(settlePendingOrder());
     // The order that has just been found may be a different one.
-    if (globals.current.name?.startsWith(PROCESS)) await (await attempt()).showOrdered(orderId, cartId);
+    if (globals.current.name?.startsWith(PROCESS)) await (await loadOrderAttempt()).showOrdered(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void quietly(showOrdered(orderId, cartId)));
   inject(TransitionService).onSuccess({}, transition => {
     // Looks only when the cart or a checkout is opened, not between two steps of a checkout.
     const entered = transition.entering().map(({ name }) => name);
     const isEntered = CHECKOUTS.some(name => entered.includes(name)) || transition.to().name === 'app.cart';
-    if (isEntered && !transition.dynamic()) quietly(look(true));
+    if (isEntered && !transition.dynamic()) quietly(settlePendingOrder(true));
   });
 }

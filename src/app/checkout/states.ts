@@ -1,11 +1,11 @@
 import { Injector, inject, runInInjectionContext } from '@angular/core';
 import { Ng2StateDeclaration, UIRouterGlobals } from '@uirouter/angular';
 import { User } from '../account/user';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
-import { mayStartCheckout } from './may-start-checkout';
+import { findCheckoutRedirect } from './may-start-checkout';
 import { states as updateStates } from './update/states';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
@@ -22,7 +22,7 @@ export const states: Ng2StateDeclaration[] = [
     resolve: {
       validateLoyaltyExpirationDate: async () => {
         const injector = inject(Injector);
-        const { MembershipExpiry } = await insist(() => import('../loyalty/membership-expiry'));
+        const { MembershipExpiry } = await loadWithRetries(() => import('../loyalty/membership-expiry'));
         return injector.get(MembershipExpiry).validateLoyaltyExpirationDate();
       },
     },
@@ -32,7 +32,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.before',
     url: '/before',
     view: 'checkoutView',
-    data: { validation: mayStartCheckout },
+    data: { validation: findCheckoutRedirect },
     load: () => import('./before/before').then(m => m.CheckoutBeforeCtrl),
   }),
   screen({
@@ -48,7 +48,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.process',
     url: '/{method:delivery|pickup|pickAndGo}',
     view: 'checkoutView',
-    data: { validation: mayStartCheckout },
+    data: { validation: findCheckoutRedirect },
     resolve: {
       resetUserData: () => {
         const user = inject(User);
@@ -58,8 +58,8 @@ export const states: Ng2StateDeclaration[] = [
       },
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
-        const { firstBranchArea } = await insist(() => import('./process/first-branch-area'));
-        return runInInjectionContext(injector, () => firstBranchArea(method));
+        const { loadFirstBranchArea } = await loadWithRetries(() => import('./process/first-branch-area'));
+        return runInInjectionContext(injector, () => loadFirstBranchArea(method));
       },
     },
     load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),

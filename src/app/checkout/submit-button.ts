@@ -5,7 +5,7 @@ const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 /**
  * Returns the text of the button that places the order. It says so if the shopper pays on the page of a card or wallet.
  */
-export function submitText(name: PaymentMethodName | undefined, isRememberCardsMode: boolean): string {
+export function submitButtonText(name: PaymentMethodName | undefined, isRememberCardsMode: boolean): string {
   const { wallet } = traitsOf(name);
   if (wallet) return `Place order using ${wallet}`;
   return !isRememberCardsMode && (name === CREDIT_CARD || name === EBT) ? 'Pay with credit card' : 'Place order';

@@ -3,10 +3,10 @@ import { InjectionToken, Injector, Provider, inject, runInInjectionContext } fro
 type Fn = (...args: never[]) => unknown;
 
 /**
- * Declares a function that shared code calls, and that the app provides with `fill`. If it isn't provided, the call
- * throws an error.
+ * Declares a function that shared code calls, and that the app provides with `provideHook`. If it isn't provided, the
+ * call throws an error.
  */
-export const hook = <F extends Fn>(name: string): InjectionToken<F> =>
+export const declareHook = <F extends Fn>(name: string): InjectionToken<F> =>
   new InjectionToken<F>(name, {
     providedIn: 'root',
     factory: () =>
@@ -16,7 +16,7 @@ export const hook = <F extends Fn>(name: string): InjectionToken<F> =>
   });
 
 /** Provides the function for a hook. `fn` may call inject() before its first await. */
-export const fill = <F extends Fn>(token: InjectionToken<F>, fn: NoInfer<F>): Provider => ({
+export const provideHook = <F extends Fn>(token: InjectionToken<F>, fn: NoInfer<F>): Provider => ({
   provide: token,
   useFactory:
     (injector = inject(Injector)) =>

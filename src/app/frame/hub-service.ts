@@ -26,7 +26,7 @@ export class HubService {
 }
 
 /** Returns the URL by which a shopper returns from this shop to the hub. */
-export function hubAddress(domain: string): string {
+export function hubUrl(domain: string): string {
   const { origin, hostname, protocol } = location;
   const appId = globalThis.qvHostMobileAppId;
   if (appId) return `${origin}/?mobileAppId=${encodeURIComponent(appId)}&clear=1`;

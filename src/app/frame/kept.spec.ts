@@ -9,7 +9,7 @@ it('end removes the values of the given owners, and clear removes all except tho
   inTab.setItem('drafts', '{}');
   localStorage.setItem('of an outside script', '1');
 
-  for (const storage of [onDevice, inTab]) storage.end('shopper', 'returning', 'guest');
+  for (const storage of [onDevice, inTab]) storage.removeOwnedBy('shopper', 'returning', 'guest');
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
@@ -31,7 +31,7 @@ it('each retailer of a site has its own cart id, and end removes those of the ot
   onDevice.setItem('serverCartId', '8');
   at(1);
   expect(onDevice.getItem('serverCartId')).toBe('7');
-  onDevice.end('shopper');
+  onDevice.removeOwnedBy('shopper');
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
   Object.assign(qv, { mobileData });

@@ -112,7 +112,7 @@ const IN_TAB = {
 
   awaitedCoupon: ['guest', 10],
   checkoutBegun: ['guest'],
-  // What guests have typed into forms. `keepDraft` also checks the age of each form.
+  // What guests have typed into forms. `restoreAndKeepDraft` also checks the age of each form.
   drafts: ['guest', 10],
   invitedUser: ['guest'],
   sentCode: ['guest', 60],
@@ -138,7 +138,7 @@ export const OF_RETAILER = [
  * Returns the name under which the browser stores a key. On a site of several retailers, it may contain the retailer's
  * id.
  */
-export function nameOf(key: string): string {
+export function storedNameOf(key: string): string {
   if (!(OF_RETAILER as readonly string[]).includes(key)) return key;
   const { multiRetailers, retailerId } = qv.mobileData;
   return multiRetailers.is ? `${key}.of.${retailerId}` : key;
@@ -158,29 +158,29 @@ export class Kept<Key extends string> {
   }
 
   getItem(key: Key): string | null {
-    const until = this.storage.getItem(untilKey(key));
+    const until = this.storage.getItem(expiryKeyOf(key));
     if (until && Date.now() > Number(until)) this.removeItem(key);
-    return this.storage.getItem(nameOf(key));
+    return this.storage.getItem(storedNameOf(key));
   }
 
   setItem(key: Key, value: string): void {
     const [, minutes] = this.rules[key];
-    if (minutes) this.storage.setItem(untilKey(key), String(Date.now() + minutes * 60_000));
-    this.storage.setItem(nameOf(key), value);
+    if (minutes) this.storage.setItem(expiryKeyOf(key), String(Date.now() + minutes * 60_000));
+    this.storage.setItem(storedNameOf(key), value);
   }
 
   removeItem(key: Key): void {
-    this.storage.removeItem(nameOf(key));
-    this.storage.removeItem(untilKey(key));
+    this.storage.removeItem(storedNameOf(key));
+    this.storage.removeItem(expiryKeyOf(key));
   }
 
   /** Removes all values of these owners. */
-  end(...owners: Owner[]): void {
+  removeOwnedBy(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
     // Also removes the values that other retailers of the site have stored. Nothing would remove them later.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
-      const isOthers = retailer && ![nameOf(key), untilKey(key)].includes(name);
+      const isOthers = retailer && ![storedNameOf(key), expiryKeyOf(key)].includes(name);
       if (isOthers && this.rules[key]?.[0] !== 'anybody') this.storage.removeItem(name);
     }
   }
@@ -207,7 +207,7 @@ export class Kept<Key extends string> {
   }
 }
 
-const untilKey = (key: string) => `${nameOf(key)}.until`;
+const expiryKeyOf = (key: string) => `${storedNameOf(key)}.until`;
 
 /** Storage that all tabs share. */
 export const onDevice = new Kept('localStorage', ON_DEVICE);

@@ -18,7 +18,7 @@ export const idle = (): Promise<unknown> =>
   );
 
 /** Loads code that the shopper is waiting for, with up to three attempts. Stops retrying if the device is offline. */
-export async function insist<T>(load: () => Promise<T>): Promise<T> {
+export async function loadWithRetries<T>(load: () => Promise<T>): Promise<T> {
   for (const pause of PAUSES_MS) {
     try {
       return await load();
@@ -31,26 +31,28 @@ export async function insist<T>(load: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Like `insist`, but also tells the shopper if the code can't be loaded. For callers that ignore every rejection,
- * because closing a dialog causes one, too.
+ * Like `loadWithRetries`, but also tells the shopper if the code can't be loaded. For callers that ignore every
+ * rejection, because closing a dialog causes one, too.
  */
-export async function insistAloud<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
+export async function loadOrAlert<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
   try {
-    return await insist(load);
+    return await loadWithRetries(load);
   } catch (error) {
     injector.get(ErrorHandler).handleError(error);
     throw error;
   }
 }
 
-/** Registers code that has to be available even without a network. `fetchLater` loads it while the browser is idle. */
-export const later = (load: Loader): void => void loaders.push(load);
+/**
+ * Registers code that has to be available even without a network. `startPreloading` loads it while the browser is idle.
+ */
+export const preloadWhenIdle = (load: Loader): void => void loaders.push(load);
 
 /**
- * Loads the code that was registered with `later`. Then puts the files of the other screens into the browser's cache,
- * without running them. Call this outside Angular's zone, because it changes nothing on the screen.
+ * Loads the code that was registered with `preloadWhenIdle`. Then puts the files of the other screens into the
+ * browser's cache, without running them. Call this outside Angular's zone, because it changes nothing on the screen.
  */
-export async function fetchLater(): Promise<void> {
+export async function startPreloading(): Promise<void> {
   for (let load = loaders.shift(); load; load = loaders.shift()) {
     await idle();
     await quietly(load());

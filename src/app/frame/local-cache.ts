@@ -25,7 +25,7 @@ export class QvLocalCache<T extends { id: number }> {
   }
 
   /** Returns the record if it is cached. Otherwise, starts loading it, so that a template finds it at a later check. */
-  peek(id: number): T | undefined {
+  getOrStartLoading(id: number): T | undefined {
     const record = this.held.get(id);
     if (record === undefined) void this.getLocalData(id);
     return record && 'id' in record ? record : undefined;
@@ -36,7 +36,7 @@ export class QvLocalCache<T extends { id: number }> {
   }
 
   private async load(id: number): Promise<T | null> {
-    if (!this.batch || this.batch.ids.length === MOST_IDS) this.batch = this.gather();
+    if (!this.batch || this.batch.ids.length === MOST_IDS) this.batch = this.startBatch();
     const { ids, records } = this.batch;
     ids.push(id);
     const record = await records.then(
@@ -51,7 +51,7 @@ export class QvLocalCache<T extends { id: number }> {
   }
 
   /** Begins a batch. Its request is sent after 200 ms, and not before the request of the previous batch has ended. */
-  private gather(): Batch<T> {
+  private startBatch(): Batch<T> {
     const ids: number[] = [];
     const gathered = wait(GATHER_MS);
     const records = Promise.all([gathered, this.last]).then(() => {

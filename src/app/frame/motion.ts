@@ -5,7 +5,7 @@ export const isMotionUnwanted = (): boolean => matchMedia('(prefers-reduced-moti
  * Whether an element that changes by itself, such as a carousel, may change now. It may not if the shopper wants less
  * motion, is using the element, or has a dialog open.
  */
-export const mayTurn = (element: Element): boolean =>
+export const mayAutoAdvance = (element: Element): boolean =>
   !isMotionUnwanted() &&
   !element.matches(':is(:hover, :active, :focus-within)') &&
   !document.querySelector('[aria-modal=true], :modal');

@@ -1,15 +1,15 @@
-import { createLocks } from '../../testing/locks';
-import { ifFree, isUnderway } from './one-tab';
+import { mockLocks } from '../../testing/locks';
+import { runUnlessBusy, isUnderway } from './one-tab';
 
 afterEach(() => vi.unstubAllGlobals());
 
 it.each([
-  ['with the Web Locks API', { locks: createLocks() }],
+  ['with the Web Locks API', { locks: mockLocks() }],
   ['without the Web Locks API', {}],
 ])('isUnderway returns whether ifFree is running, and doesn’t block it, in a browser %s', async (_, navigator) => {
   vi.stubGlobal('navigator', navigator);
   const asked = isUnderway('order');
-  const answers = await ifFree('order', () => Promise.all([asked, isUnderway('order')]));
+  const answers = await runUnlessBusy('order', () => Promise.all([asked, isUnderway('order')]));
   expect(answers).toEqual([false, true]);
   expect(await isUnderway('order')).toBe(false);
 });

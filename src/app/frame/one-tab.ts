@@ -1,7 +1,7 @@
 const PATIENCE_MS = 10_000;
 
 /** Waits until no other tab is running work with the same name, but at most ten seconds. Then runs `work`. */
-export async function inOneTab<T>(name: string, work: () => Promise<T>): Promise<T> {
+export async function runExclusively<T>(name: string, work: () => Promise<T>): Promise<T> {
   const { locks } = navigator as Partial<Navigator>;
   if (!locks) return work();
   let release!: () => void;
@@ -28,7 +28,7 @@ export async function isUnderway(name: string): Promise<boolean> {
 /**
  * Runs `work`. If work with the same name is already in progress, in this tab or another one, returns "busy" instead.
  */
-export async function ifFree<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
+export async function runUnlessBusy<T>(name: string, work: () => Promise<T>): Promise<T | 'busy'> {
   const { locks } = navigator as Partial<Navigator>;
   let release = (): void => void underway.delete(name);
   let held: Promise<unknown> | undefined;

@@ -1,5 +1,5 @@
 /** Resolves when the browser has painted all changes that were made before the call. */
-export const painted = (): Promise<void> =>
+export const nextPaint = (): Promise<void> =>
   new Promise(resolve => {
     // While the page is hidden, the browser paints no frames.
     const late = setTimeout(resolve, 100);

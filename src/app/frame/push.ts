@@ -30,14 +30,14 @@ declare global {
 export async function connectPush(injector: Injector): Promise<void> {
   const [events, notifications] = [injector.get(Events), injector.get(Notifications)];
   const { settings, androidNotificationIconColor } = await injector.get(Retailer).getRetailerSettings();
-  const receive = (appToken: string, service: 'FCM' | 'APN') => {
+  const sendToken = (appToken: string, service: 'FCM' | 'APN') => {
     notifications.data = { token: appToken, service };
     events.emit('qvNotifications.tokenChanged');
     const data = { serviceId: MOBILE_SERVICE_ID, service, appToken };
     const request = { method: 'POST', url: '/retailers/:rid/apptokens', data };
     quietly(injector.get(Api).request(request, { fireAndForgot: true }));
   };
-  const accept = (message: PushMessage) =>
+  const handleMessage = (message: PushMessage) =>
     injector.get(NgZone).run(() => {
       const { additionalData } = message;
       events.emit('qvNotifications.notificationAccepted', { ...message, ...additionalData });
@@ -47,15 +47,15 @@ export async function connectPush(injector: Injector): Promise<void> {
     });
   const native = injector.get(NativeShellService);
   if (!native.shell) {
-    const token = await quietly(connectBrowser(accept));
-    if (token) receive(token, 'FCM');
+    const token = await quietly(connectBrowser(handleMessage));
+    if (token) sendToken(token, 'FCM');
     return;
   }
   const { platform, push } = await native.ready;
   const iconColor = androidNotificationIconColor || (settings.siteColor && `#${settings.siteColor}`) || undefined;
   const channel = push?.init({ android: { iconColor }, ios: { sound: true } });
-  channel?.on('registration', ({ registrationId }) => receive(registrationId, platform === 'ios' ? 'APN' : 'FCM'));
-  channel?.on('notification', accept);
+  channel?.on('registration', ({ registrationId }) => sendToken(registrationId, platform === 'ios' ? 'APN' : 'FCM'));
+  channel?.on('notification', handleMessage);
 }
 
 async function connectBrowser(onMessage: (data: PushMessage) => void): Promise<string | undefined> {

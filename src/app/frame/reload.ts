@@ -5,7 +5,7 @@ import { withParams } from './config/start-address';
 import { type DeviceKey, onDevice } from './kept';
 import { useHash } from './routing/address';
 import { Destination } from './routing/destination';
-import { isOfOneShopper } from './routing/page-access';
+import { belongsToOneShopper } from './routing/page-access';
 import { withoutLogin } from './routing/root-params';
 
 /** Storage key of an external payment whose result hasn't been read yet. */
@@ -26,32 +26,32 @@ export class Reload {
 
   /** Reloads the page at the screen that the shopper is about to open, or else at the current screen. */
   reload(): void {
-    const { address, isStep } = this.destination;
+    const { urlAfterReload, needsHistoryEntry } = this.destination;
     // Adds a history entry, so that "back" returns to the current screen.
-    if (isStep) this.location.go(address);
-    this.startAt(address);
+    if (needsHistoryEntry) this.location.go(urlAfterReload);
+    this.reloadAt(urlAfterReload);
   }
 
   /**
    * Reloads the page because its shopper is no longer logged in. If the current screen shows an order or a list of that
    * shopper, opens the home screen instead.
    */
-  handOver(): void {
+  reloadForNextShopper(): void {
     const { current } = this.injector.get(UIRouterGlobals);
-    if (isOfOneShopper(current, this.location.path())) this.startAt(this.destination.home);
+    if (belongsToOneShopper(current, this.location.path())) this.reloadAt(this.destination.homeUrl);
     else this.reload();
   }
 
   /** Reloads the page at another URL of the app. "Back" then returns to the current screen. */
-  follow(address: string): void {
+  reloadAtLink(address: string): void {
     if (!useHash) return location.assign(address);
     this.location.go(address);
-    this.startAt(address);
+    this.reloadAt(address);
   }
 
   /** Reloads the page at another URL of the app, which replaces the current URL in the history. */
-  startAt(address: string): void {
-    this.destination.giveUp();
+  reloadAt(address: string): void {
+    this.destination.forgetWantedScreen();
     if (address !== this.location.path()) this.location.replaceState(address);
     // After a reload, the shell sends the link again that opened the app. With this key, the app ignores it.
     if (qv.mobileData.appId) onDevice.setItem('zentaroDeepLinkReload', '1');
@@ -59,15 +59,15 @@ export class Reload {
   }
 
   /** Like `reload`, but removes these parameters from the URL. */
-  startWithout(params: readonly string[]): void {
-    this.startAt(withParams(this.destination.address, Object.fromEntries(params.map(name => [name, null]))));
+  reloadWithout(params: readonly string[]): void {
+    this.reloadAt(withParams(this.destination.urlAfterReload, Object.fromEntries(params.map(name => [name, null]))));
   }
 
   /**
    * Ends a login that came with a link, by reloading the page without it. The login that is stored on the device stays.
    */
   endLinkedLogin(): void {
-    this.startAt(withoutLogin(this.destination.address));
+    this.reloadAt(withoutLogin(this.destination.urlAfterReload));
   }
 
   /** Clears `localStorage`, including the login. The keys of "anybody" and those in `others` stay. */
@@ -87,7 +87,7 @@ export class Reload {
     const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
     // Removes the token of a login link from the URL. Otherwise, the next start would use the expired login again.
     const here = withParams(this.location.path(), { token: null });
-    this.startAt(isPaymentResult ? here : this.destination.home);
+    this.reloadAt(isPaymentResult ? here : this.destination.homeUrl);
   }
 }
 

@@ -13,11 +13,11 @@ export type Staying = <T>(work: Promise<T>) => Promise<T>;
  *     this.order = await this.staying(this.orders.getOrderDetails(id));
  */
 export function staying(hasLeft?: () => boolean): Staying {
-  const left = hasLeft ?? leaving(inject(DestroyRef));
+  const left = hasLeft ?? destroyedCheck(inject(DestroyRef));
   return work =>
     work.finally(() => {
       if (left()) throw undefined;
     });
 }
 
-const leaving = (destroyRef: DestroyRef) => () => destroyRef.destroyed;
+const destroyedCheck = (destroyRef: DestroyRef) => () => destroyRef.destroyed;

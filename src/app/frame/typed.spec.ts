@@ -1,4 +1,4 @@
-import { codeIn, dashedIn, digitsIn, numberIn, phoneIn } from './typed';
+import { findCode, parseDashed, parseDigits, parseDecimal, parsePhone } from './typed';
 
 it.each([
   ['+1 (734) 555-0142', '+17345550142'],
@@ -8,19 +8,19 @@ it.each([
   ['٠٥٠-۵۵۵-0101', '0505550101'],
   ['050-555-010I', '050-555-010I'],
   ['ann-marie.levi@example.com', 'ann-marie.levi@example.com'],
-])('the phone number in "%s" is %s', (text, number) => expect(phoneIn(text)).toBe(number));
+])('the phone number in "%s" is %s', (text, number) => expect(parsePhone(text)).toBe(number));
 
 it.each([
   ['6031 8802 1234 5678', '6031880212345678'],
   ['424-101', '424101'],
   [' ١٢٣', '123'],
   ['1234 567q', '1234567q'],
-])('the digits of "%s" are %s', (text, number) => expect(digitsIn(text)).toBe(number));
+])('the digits of "%s" are %s', (text, number) => expect(parseDigits(text)).toBe(number));
 
 it.each([
   ['6031 8802-1234', '60318802-1234'],
   ['6031\u20118802', '6031-8802'],
-])('the number in "%s", with its dashes, is %s', (text, number) => expect(dashedIn(text)).toBe(number));
+])('the number in "%s", with its dashes, is %s', (text, number) => expect(parseDashed(text)).toBe(number));
 
 it.each([
   ['424101', '424101'],
@@ -29,7 +29,7 @@ it.each([
   ['Heron Market, 48104 Ann Arbor: ٤٢٤١٠١', '424101'],
   ['42410', undefined],
   ['4241012', undefined],
-])('the six-digit code in "%s" is %s', (text, code) => expect(codeIn(text, 6)).toBe(code));
+])('the six-digit code in "%s" is %s', (text, code) => expect(findCode(text, 6)).toBe(code));
 
 it.each([
   ['20,50', 20.5],
@@ -39,4 +39,4 @@ it.each([
   ['1,234.50', null],
   ['.', null],
   ['', null],
-])('the decimal number in "%s" is %s', (text, number) => expect(numberIn(text)).toBe(number));
+])('the decimal number in "%s" is %s', (text, number) => expect(parseDecimal(text)).toBe(number));

@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
-import { FRESH_MS, whenOld } from './when-back';
+import { FRESH_MS, refreshWhenOld } from './when-back';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it('whenOld retries a moment later if there is no network yet when the shopper returns', async () => {
   const read = vi.fn().mockResolvedValue(undefined).mockRejectedValueOnce({ statusCode: 0 });
-  TestBed.runInInjectionContext(() => whenOld(read));
+  TestBed.runInInjectionContext(() => refreshWhenOld(read));
   await vi.advanceTimersByTimeAsync(FRESH_MS);
   document.dispatchEvent(new Event('visibilitychange'));
   expect(read).toHaveBeenCalledTimes(1);

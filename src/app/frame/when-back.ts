@@ -1,5 +1,5 @@
 import { DestroyRef, NgZone, inject } from '@angular/core';
-import { tellFault } from './quietly';
+import { logFault } from './quietly';
 
 /** Data of this age are loaded again when the shopper returns to the app. */
 export const FRESH_MS = 10 * 60_000;
@@ -9,7 +9,7 @@ const AGAIN_AFTER = 2000;
 const AGAIN = 3;
 
 /** Calls `look` whenever the shopper returns to the app or the device is online again. Retries if `look` rejects. */
-export function whenBack(look: () => unknown): void {
+export function onReturnToApp(look: () => unknown): void {
   const destroyRef = inject(DestroyRef);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tryToLook = async (left: number) => {
@@ -18,7 +18,7 @@ export function whenBack(look: () => unknown): void {
     try {
       await look();
     } catch (failure) {
-      tellFault(failure);
+      logFault(failure);
       if (left) timer = setTimeout(() => void tryToLook(left - 1), AGAIN_AFTER);
     }
   };
@@ -37,9 +37,9 @@ export function whenBack(look: () => unknown): void {
  * may have changed them. `read` must not show a loading indicator, nor change what the shopper is tapping or typing. It
  * has to reject if the request fails. Then it is called again.
  */
-export function whenOld(read: () => Promise<unknown>): void {
+export function refreshWhenOld(read: () => Promise<unknown>): void {
   let readAt = Date.now();
-  whenBack(async () => {
+  onReturnToApp(async () => {
     const before = readAt;
     if (Date.now() - before < FRESH_MS) return;
     readAt = Date.now();
@@ -54,14 +54,14 @@ export function whenOld(read: () => Promise<unknown>): void {
 
 /**
  * Begins to listen for input. The returned function returns the time of the last tap, key press or turn of the mouse
- * wheel. Before the first input, it returns the time at which `lastUse` was called.
+ * wheel. Before the first input, it returns the time at which `trackLastInput` was called.
  */
-export function lastUse(): () => number {
+export function trackLastInput(): () => number {
   let usedAt = Date.now();
-  const use = () => void (usedAt = Date.now());
+  const noteInput = () => void (usedAt = Date.now());
   inject(NgZone).runOutsideAngular(() => {
     for (const sign of ['pointerdown', 'keydown', 'wheel'])
-      addEventListener(sign, use, { capture: true, passive: true });
+      addEventListener(sign, noteInput, { capture: true, passive: true });
   });
   return () => usedAt;
 }

@@ -2,7 +2,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
 import { CART_LINE_TYPES } from '../cart/enums';
 import { isPaying } from '../cart/paying';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { Destination } from '../frame/routing/destination';
 
 /** Opens the details of coupons that were added to the cart, but need certain products that are still missing. */
@@ -13,7 +13,7 @@ export class CouponFollowUp {
   private readonly injector = inject(Injector);
 
   /** `keys` are the keys of the cart lines that the server has just accepted. */
-  async show(keys: string[]): Promise<void> {
+  async showIncompleteCoupons(keys: string[]): Promise<void> {
     // At the checkout, the cart sends all lines again, and no dialog may cover the button that places the order.
     if (isPaying(this.destination)) return;
     const { lines, specialReminders } = this.cart;
@@ -25,9 +25,9 @@ export class CouponFollowUp {
         return !!reminder?.showProductsFrom && !reminder.awarded;
       });
     if (!waiting.length) return;
-    const { CouponDetailsDialog } = await insist(() => import('../catalog/specials/coupon-details-dialog'));
+    const { CouponDetailsDialog } = await loadWithRetries(() => import('../catalog/specials/coupon-details-dialog'));
     const details = this.injector.get(CouponDetailsDialog);
     if (details.isOpen) return;
-    for (const { product } of waiting) void details.showOf(product);
+    for (const { product } of waiting) void details.showForProduct(product);
   }
 }

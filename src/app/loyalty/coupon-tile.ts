@@ -9,7 +9,12 @@ import type { UserCoupon } from './types';
   selector: 'coupon-tile',
   imports: [SingleCouponContent],
   template: `
-    <button type="button" class="card" [class.used]="coupons.isUsed(coupon())" (click)="details.show(coupon())">
+    <button
+      type="button"
+      class="card"
+      [class.used]="coupons.isInCartOrClipped(coupon())"
+      (click)="details.show(coupon())"
+    >
       <single-coupon-content [coupon]="coupon()" />
     </button>
   `,

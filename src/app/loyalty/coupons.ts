@@ -17,7 +17,7 @@ export class Coupons {
   }
 
   /** Whether the coupon is in the cart, or was clipped before. */
-  isUsed({ special, isclipped }: Pick<UserCoupon, 'isclipped'> & { special?: { id: number } }): boolean {
+  isInCartOrClipped({ special, isclipped }: Pick<UserCoupon, 'isclipped'> & { special?: { id: number } }): boolean {
     return !!isclipped || !!(special && this.cart.specialReminders.onCoupons?.[special.id]);
   }
 }

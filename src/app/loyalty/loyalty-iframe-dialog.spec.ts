@@ -22,6 +22,6 @@ it.each<[string, UserSettings, boolean]>([
       { provide: Session, useValue: { getUserLoginData: () => undefined } },
     ],
   });
-  expect(await TestBed.inject(LoyaltyIFrameDialog).joinIfDue(settings)).toBe(isDue);
+  expect(await TestBed.inject(LoyaltyIFrameDialog).showIfMustJoin(settings)).toBe(isDue);
   expect(dialog).toHaveBeenCalledTimes(+isDue);
 });

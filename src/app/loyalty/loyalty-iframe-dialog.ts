@@ -35,13 +35,13 @@ export class LoyaltyIFrameDialog {
    * know them yet. Returns whether it was shown, after it has closed. If two callers need the page at the same time, it
    * opens only once.
    */
-  async joinIfDue(settings: UserSettings): Promise<boolean> {
+  async showIfMustJoin(settings: UserSettings): Promise<boolean> {
     const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url = '' } =
       this.config.retailer!.settings;
     // If the account couldn't be loaded, the shopper may already be a member. They couldn't close the page then,
     // because it only closes after joining.
     if (!isDue || !settings.id || settings.foreignId) return false;
-    await (this.open ??= quietly(this.lead(url, settings)).finally(() => (this.open = undefined)));
+    await (this.open ??= quietly(this.showForShopper(url, settings)).finally(() => (this.open = undefined)));
     return true;
   }
 
@@ -64,7 +64,7 @@ export class LoyaltyIFrameDialog {
    * Shows the club's page with the shopper's data. It asks for consent, unless they have just given it when they
    * registered.
    */
-  private async lead(url: string, settings: UserSettings): Promise<unknown> {
+  private async showForShopper(url: string, settings: UserSettings): Promise<unknown> {
     const { firstName, lastName, email, allowSendPromotions = false } = settings;
     const isUserConsentRequired = (onDevice.getItem(JUST_REGISTERED_KEY) ?? 'false') === 'false';
     await this.urlDialogs.backClose();

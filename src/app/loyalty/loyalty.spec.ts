@@ -38,9 +38,9 @@ const member = {
 function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings = member, isLoggedIn = true) {
   const request = vi.fn(async (_: unknown): Promise<unknown> => ({}));
   const go = vi.fn().mockResolvedValue({});
-  const isFor = vi.fn();
+  const isAtOrGoingTo = vi.fn();
   const arrivals: (() => void)[] = [];
-  const arrival = () => new Promise<void>(resolve => arrivals.push(resolve));
+  const nextArrival = () => new Promise<void>(resolve => arrivals.push(resolve));
   const getUserSettings = vi.fn();
   const getUserLoginData = () => (isLoggedIn ? {} : undefined);
   TestBed.configureTestingModule({
@@ -50,13 +50,13 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
         provide: Config,
         useValue: { retailer: { loyaltyClubDrivers: drivers, loyaltyClubDriver: drivers[0], ...retailer } },
       },
-      { provide: Destination, useValue: { isFor, arrival } },
+      { provide: Destination, useValue: { isAtOrGoingTo, nextArrival } },
       { provide: StateService, useValue: { go } },
       { provide: Session, useValue: { getUserLoginData } },
       { provide: User, useValue: { settings, getUserSettings } },
     ],
   });
-  return { loyalty: TestBed.inject(Loyalty), request, go, isFor, arrivals, getUserSettings };
+  return { loyalty: TestBed.inject(Loyalty), request, go, isAtOrGoingTo, arrivals, getUserSettings };
 }
 
 it('doesn’t confuse the ids of drivers, driver types and clubs', () => {
@@ -103,9 +103,9 @@ it.each([
   [{ isChanged: true }, 'cart.checkout', undefined, 1],
   [{}, 'home', undefined, 0],
 ])('renewal response %j on app.%s: shows the club only if isDeleted', async (answer, screen, page, readings) => {
-  const { loyalty, request, go, isFor, getUserSettings } = start();
+  const { loyalty, request, go, isAtOrGoingTo, getUserSettings } = start();
   request.mockResolvedValue(answer);
-  isFor.mockImplementation(name => name === `app.${screen}`);
+  isAtOrGoingTo.mockImplementation(name => name === `app.${screen}`);
   await loyalty.loyaltyClubAutoRenew(member);
   expect(go.mock.calls.map(([name]) => name)).toEqual(page ? [page] : []);
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
@@ -114,20 +114,20 @@ it.each([
 it('opens the club after the payment if the shopper loses a membership, even if the page reloads', async () => {
   const before = start();
   before.request.mockResolvedValue({ isDeleted: true });
-  before.isFor.mockReturnValue(true);
+  before.isAtOrGoingTo.mockReturnValue(true);
   void before.loyalty.loyaltyClubAutoRenew(member);
   await vi.waitFor(() => expect(before.arrivals).toHaveLength(1));
   TestBed.resetTestingModule();
 
-  const { loyalty, go, isFor, arrivals } = start();
-  isFor.mockReturnValue(true);
-  const led = loyalty.followEnd();
+  const { loyalty, go, isAtOrGoingTo, arrivals } = start();
+  isAtOrGoingTo.mockReturnValue(true);
+  const led = loyalty.leadToClubAfterLoss();
   await vi.waitFor(() => expect(arrivals).toHaveLength(1));
   // The shopper opens the next step of the checkout.
   arrivals.pop()!();
   await vi.waitFor(() => expect(arrivals).toHaveLength(1));
   expect(go).not.toHaveBeenCalled();
-  isFor.mockReturnValue(false);
+  isAtOrGoingTo.mockReturnValue(false);
   arrivals.pop()!();
   await led;
   expect(go.mock.calls.map(([name]) => name)).toEqual(['app.loyaltyClub']);

@@ -148,7 +148,7 @@ export class Loyalty {
     });
     if (isDeleted) {
       inTab.setItem(ENDED_KEY, this.uid);
-      await this.followEnd();
+      await this.leadToClubAfterLoss();
     } else if (isChanged) await this.user.getUserSettings(true);
   }
 
@@ -156,19 +156,19 @@ export class Loyalty {
    * Leads a shopper who has lost a membership to the club's screen. If they are paying, waits until that is over. Also
    * called at the start, because the page may have reloaded in the meantime.
    */
-  async followEnd(): Promise<void> {
-    while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.arrival();
+  async leadToClubAfterLoss(): Promise<void> {
+    while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.nextArrival();
     const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
     inTab.removeItem(ENDED_KEY);
     // Reloads the account only after that, because the missing card reloads the app.
-    if (isWaiting && (await this.leadToClub())) await this.user.getUserSettings(true);
+    if (isWaiting && (await this.openClubUnlessPaying())) await this.user.getUserSettings(true);
   }
 
   /**
    * Opens the club's screen, although the shopper hasn't asked for it. If they are paying, does nothing and returns
    * undefined.
    */
-  leadToClub(params?: RawParams): Promise<unknown> | undefined {
+  openClubUnlessPaying(params?: RawParams): Promise<unknown> | undefined {
     return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
   }
 

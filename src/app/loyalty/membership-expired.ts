@@ -2,7 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
 import { OpenDialog } from '../frame/dialogs/open-dialog';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
-import { written } from '../frame/filters/dates';
+import { formatMoment } from '../frame/filters/dates';
 import { FILTERS } from '../frame/filters/filters';
 import type { LoyaltyDriver } from './types';
 
@@ -18,7 +18,7 @@ export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
         <b>{{ driver().name | translate }}</b>
       </p>
       <p>{{ 'Hello' | translate }} {{ userData().firstName }}{{ ',' | translate }}</p>
-      <p>{{ 'Your club membership has expired on' | translate }} {{ end }}.</p>
+      <p>{{ 'Your club membership has expired on' | translate }} {{ expirationDate }}.</p>
       <p>
         {{ 'Membership number' | translate: ':' }}
         <b>
@@ -27,15 +27,15 @@ export type ExpiryAnswer = 'renew' | 'findCustomer' | 'deleteLoyalty';
       </p>
       <p>{{ 'Renew you membership and enjoy exclusive benefits and discounts' | translate }}.</p>
       @if (driver().clientConfig?.isRenewActive) {
-        <button type="button" class="button wide" actions (click)="answer('renew')">
+        <button type="button" class="button wide" actions (click)="closeWith('renew')">
           {{ 'Renew membership' | translate }} - {{ driver().clientConfig?.product?.renewProductPrice ?? 0 | currency }}
         </button>
       }
-      <button type="button" class="button second wide" actions (click)="answer('findCustomer')">
+      <button type="button" class="button second wide" actions (click)="closeWith('findCustomer')">
         {{ 'Enter a valid number' | translate }}
       </button>
       @if (!driver().clientConfig?.isRegisterToClubObligation) {
-        <button type="button" class="button text wide" actions (click)="answer('deleteLoyalty')">
+        <button type="button" class="button text wide" actions (click)="closeWith('deleteLoyalty')">
           {{ 'No thanks, continue shopping' | translate }}
         </button>
       }
@@ -49,11 +49,11 @@ export class MembershipExpired {
   readonly userLoyalty = input.required<UserLoyaltyClub>();
   readonly driver = input.required<LoyaltyDriver>();
 
-  protected answer(answer: ExpiryAnswer): void {
+  protected closeWith(answer: ExpiryAnswer): void {
     this.dialog.hide(answer);
   }
 
-  protected get end(): string {
-    return written(this.userLoyalty().loyaltyClubExpiration, 'date');
+  protected get expirationDate(): string {
+    return formatMoment(this.userLoyalty().loyaltyClubExpiration, 'date');
   }
 }

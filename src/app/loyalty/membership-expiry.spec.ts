@@ -33,7 +33,7 @@ interface Situation {
   /** The current screen. Empty if the shopper opens the checkout by its URL. */
   from?: string;
   /** The screen that the shopper wants to open, while the home screen is shown in its place. */
-  wanted?: string;
+  wantedScreen?: string;
 }
 
 function start(situation: Situation) {
@@ -44,7 +44,7 @@ function start(situation: Situation) {
     lines = { 10: {} },
     answers = [],
     from = 'app.cart',
-    wanted,
+    wantedScreen,
   } = situation;
   let now = clubs;
   const done: unknown[] = [];
@@ -65,7 +65,7 @@ function start(situation: Situation) {
       { provide: Api, useValue: { request: ({ method, url }: { method: string; url: string }) => note(method)(url) } },
       { provide: Cart, useValue: { lines, addLine: note('adds'), quantityChanged: () => done.push('prices') } },
       { provide: Config, useValue: {} },
-      { provide: Destination, useValue: { wanted } },
+      { provide: Destination, useValue: { wantedScreen } },
       { provide: MDesign, useValue: { dialog, alert: note('says') } },
       { provide: Retailer, useValue: { getRetailerSettings: async () => ({ loyaltyClubDrivers: drivers }) } },
       { provide: Session, useValue: {} },
@@ -128,7 +128,7 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
   ],
   [
     'opens the cart instead if the dialog is dismissed while the home screen is a placeholder',
-    { answers: [new Error()], from: 'app.home', wanted: 'app.cart.checkout' },
+    { answers: [new Error()], from: 'app.home', wantedScreen: 'app.cart.checkout' },
     undefined,
     ['asks', ['goes to', 'app.cart']],
   ],

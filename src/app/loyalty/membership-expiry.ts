@@ -46,28 +46,34 @@ export class MembershipExpiry {
       );
       const mayAsk = hasExpired(userLoyalty) && !driver?.clientConfig?.extendedLoyaltyClub;
       // Without its driver, a membership can't be renewed.
-      if (driver && mayAsk && !this.isBeingRenewed(driver)) {
+      if (driver && mayAsk && !this.isRenewalInCart(driver)) {
         // Hides the loading indicator of the checkout while the dialog is open.
         const path = this.loading.counter(null, -1);
-        await this.ask(userData, userLoyalty, driver).finally(() => this.loading.counter(null, 1, { path }));
+        await this.askAboutExpired(userData, userLoyalty, driver).finally(() =>
+          this.loading.counter(null, 1, { path }),
+        );
       }
     }
   }
 
   /** Whether a renewal of the membership is in the cart. */
-  isBeingRenewed({ clientConfig }: LoyaltyDriver): boolean {
+  isRenewalInCart({ clientConfig }: LoyaltyDriver): boolean {
     const id = clientConfig?.product?.renewRetailerProductId;
     return !!id && lineKey(id) in this.cart.lines;
   }
 
   /** Reloads the account, and returns whether the membership was renewed on another device in the meantime. */
-  private async isRenewed({ id, loyaltyClubExpiration: before }: UserLoyaltyClub): Promise<boolean> {
+  private async reloadAndCheckRenewal({ id, loyaltyClubExpiration: before }: UserLoyaltyClub): Promise<boolean> {
     await this.user.refresh();
     const { loyaltyClubs } = await this.user.getUserSettings();
     return !!loyaltyClubs?.some(now => now.id === id && now.loyaltyClubExpiration !== before && !hasExpired(now));
   }
 
-  private async ask(userData: UserSettings, userLoyalty: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
+  private async askAboutExpired(
+    userData: UserSettings,
+    userLoyalty: UserLoyaltyClub,
+    driver: LoyaltyDriver,
+  ): Promise<void> {
     const load = () => import('./membership-expired').then(m => m.MembershipExpired);
     const answer = await this.design
       .dialog<unknown, ExpiryAnswer>({ load, inputs: { userData, userLoyalty, driver } })
@@ -76,12 +82,12 @@ export class MembershipExpiry {
         // or only the home screen as a placeholder. In these cases, opens the cart.
         const { name } = this.state.current;
         if (!name) await this.state.go('app.cart', {}, { location: 'replace' });
-        else if (name === STATE_NAMES.HOME && this.destination.wanted) await this.state.go('app.cart');
+        else if (name === STATE_NAMES.HOME && this.destination.wantedScreen) await this.state.go('app.cart');
         throw reason;
       });
-    if (answer === 'renew') return this.renew(userLoyalty, driver);
+    if (answer === 'renew') return this.addRenewalToCart(userLoyalty, driver);
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
-    if (await this.isRenewed(userLoyalty)) return;
+    if (await this.reloadAndCheckRenewal(userLoyalty)) return;
     await this.loyalty.deleteMembership(userLoyalty.id);
     // Opens the club's screen before the account is reloaded, because the missing card reloads the app at the current
     // screen.
@@ -93,9 +99,9 @@ export class MembershipExpiry {
   }
 
   /** Adds a renewal of the membership to the cart, unless it was renewed on another device. */
-  async renew(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
+  async addRenewalToCart(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
     const id = driver.clientConfig?.product?.renewRetailerProductId;
-    if (!id || (await this.isRenewed(membership))) return;
+    if (!id || (await this.reloadAndCheckRenewal(membership))) return;
     const renewData = { customerId: membership.loyaltyCardId, retailerLoyaltyClubDriverId: driver.id };
     await this.cart.addLine({
       product: { id },

@@ -48,11 +48,11 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
     TestBed.configureTestingModule({
       providers: [
         provide(Api, { request: async () => (isMember = true) }),
-        provide(Cart, { total: {}, isInStep: true, lines: lines ?? {} }),
+        provide(Cart, { total: {}, isSynced: true, lines: lines ?? {} }),
         provide(Config, { retailer }),
-        provide(Destination, { isFor: () => !!isPaying }),
+        provide(Destination, { isAtOrGoingTo: () => !!isPaying }),
         provide(LoginDialog),
-        provide(LoyaltyIFrameDialog, { joinIfDue: async () => false }),
+        provide(LoyaltyIFrameDialog, { showIfMustJoin: async () => false }),
         provide(StateService, { go: async (name: string) => opened.push(name) }),
         provide(Session, { getUserLoginData: () => (isGone ? undefined : known) }),
         provide(User, {

@@ -3,7 +3,7 @@ import { LoginDialog } from '../account/login-dialog';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
-import { cartSettledWithin } from '../cart/sync/settled';
+import { waitUntilSyncedOrLate } from '../cart/sync/settled';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { Loyalty } from './loyalty';
@@ -38,7 +38,7 @@ export class MembershipSync {
     this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
     // Without an id, the account couldn't be loaded, and the shopper may be a member.
-    if (!settings.id || (await this.loyaltyFrame.joinIfDue(settings))) return;
+    if (!settings.id || (await this.loyaltyFrame.showIfMustJoin(settings))) return;
     const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};
     if (!isActive) return;
     if (settings.loyaltyClubs?.length) {
@@ -50,7 +50,7 @@ export class MembershipSync {
     if (!clientConfig?.isRegisterToClubObligation) return;
     await this.loginDialog.leadingOn;
     if (mayBeMember) await this.user.getUserSettings(true);
-    await cartSettledWithin(this.cart, this.events, CART_WITHIN);
-    if (this.club.page) void this.loyalty.leadToClub({ showRegistrationForm: true });
+    await waitUntilSyncedOrLate(this.cart, this.events, CART_WITHIN);
+    if (this.club.pageToJoin) void this.loyalty.openClubUnlessPaying({ showRegistrationForm: true });
   }
 }

@@ -3,7 +3,7 @@ import { ORGANIZATION_TYPES } from '../account/enums';
 import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
-import { isJoining } from './joining';
+import { hasMembershipInCart } from './joining';
 import { Loyalty } from './loyalty';
 
 /** The loyalty club that shoppers have to join before they can order, if the retailer has one. */
@@ -19,11 +19,11 @@ export class ObligatoryClub {
    * cart. Also undefined for guests, and for shoppers who buy on credit for an organisation, because the club isn't for
    * them.
    */
-  get page(): Loyalty['clubPage'] | undefined {
+  get pageToJoin(): Loyalty['clubPage'] | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const login = this.session.getUserLoginData();
     if (!isActive || !clientConfig?.isRegisterToClubObligation || !login || login.loyaltyClubCardId) return undefined;
     if (login.organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
-    return isJoining(this.cart) ? undefined : this.loyalty.clubPage;
+    return hasMembershipInCart(this.cart) ? undefined : this.loyalty.clubPage;
   }
 }

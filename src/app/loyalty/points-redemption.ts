@@ -18,14 +18,14 @@ export class PointsRedemption {
 
   /** The back end has sent the `pointsToken` together with the number of points. */
   redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
-    return this.change(id, redeemedPointsAmount, cartId => {
+    return this.changeRedemption(id, redeemedPointsAmount, cartId => {
       const data = { redeemedPointsAmount, pointsToken, cartId };
       return { method: 'POST', url: `${MEMBERSHIPS}/${id}/insertUserRedemptionPoints`, data };
     });
   }
 
-  takeBack({ id }: UserLoyaltyClub): Promise<void> {
-    return this.change(id, undefined, cartId => {
+  cancelRedemption({ id }: UserLoyaltyClub): Promise<void> {
+    return this.changeRedemption(id, undefined, cartId => {
       return { method: 'DELETE', url: `${MEMBERSHIPS}/${id}/deleteUserRedemptionPoints/${cartId}` };
     });
   }
@@ -34,8 +34,12 @@ export class PointsRedemption {
    * Sends the request, and updates the redeemed points in the shopper's account. After a failure, reloads the account,
    * because the request may have worked all the same.
    */
-  private change(id: number, amount: number | undefined, request: (cartId?: number) => HttpOptions): Promise<void> {
-    const change = async () => {
+  private changeRedemption(
+    id: number,
+    amount: number | undefined,
+    request: (cartId?: number) => HttpOptions,
+  ): Promise<void> {
+    const sendRequest = async () => {
       try {
         await this.cart.createCart();
         await this.api.request(request(this.cart.serverCartId));
@@ -46,6 +50,6 @@ export class PointsRedemption {
         throw failure;
       }
     };
-    return (this.underway = change().finally(() => (this.underway = undefined)));
+    return (this.underway = sendRequest().finally(() => (this.underway = undefined)));
   }
 }

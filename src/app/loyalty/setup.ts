@@ -21,19 +21,19 @@ declare module '../frame/events' {
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const injector = inject(Injector);
-    const sync = async (force?: boolean) => {
+    const syncMembership = async (force?: boolean) => {
       const { MembershipSync } = await fetchPart(() => import('./membership-sync'));
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };
     const [config, events, loyalty, user] = [inject(Config), inject(Events), inject(Loyalty), inject(User)];
     // At this point, the retailer is only known if the page contains its data.
-    if (config.retailer) quietly(sync());
+    if (config.retailer) quietly(syncMembership());
     // The page may have reloaded while a shopper was paying who has lost a membership. Leads them to the club after
     // that.
     void inject(Destination)
-      .arrival()
-      .then(() => loyalty.followEnd());
-    events.on('login', () => void quietly(sync(true)));
+      .nextArrival()
+      .then(() => loyalty.leadToClubAfterLoss());
+    events.on('login', () => void quietly(syncMembership(true)));
     events.on('loyaltyLogin', async () => {
       await Promise.allSettled([user.getUserSettings(true), user.getRetailerData(true)]);
       events.emit('loyaltyLoginActionsFinished');
@@ -41,7 +41,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     events.on('cart.update.complete', async sent => {
       if (!Object.keys(injector.get(Cart).specialReminders.onCoupons ?? {}).length) return;
       const { CouponFollowUp } = await fetchPart(() => import('./coupon-follow-up'));
-      void injector.get(CouponFollowUp).show(Object.keys(sent));
+      void injector.get(CouponFollowUp).showIncompleteCoupons(Object.keys(sent));
     });
   }),
 ];

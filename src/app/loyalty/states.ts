@@ -1,7 +1,7 @@
 import { Injector, inject } from '@angular/core';
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { Retailer } from '../frame/config/retailer';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { screen } from '../frame/routing/screen';
@@ -15,7 +15,7 @@ const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings()
  */
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);
-  const { Coupons } = await insist(() => import('./coupons'));
+  const { Coupons } = await loadWithRetries(() => import('./coupons'));
   return quietly(injector.get(Coupons).get({}, { hideError: true }));
 }
 

@@ -7,7 +7,7 @@ export const isCollected = (order: Order): boolean =>
   isOrderInStatuses(order, ORDER_STATUS_STAGES.READY) || isOrderInStatuses(order, ORDER_STATUS_STAGES.FINISH);
 
 /** Whether the store has got far enough with the order to show which products the shopper gets. */
-export const isBeingReceived = ({ statusId }: Order): boolean =>
+export const hasPickedProducts = ({ statusId }: Order): boolean =>
   ![ORDER_STATUSES.NEW, ORDER_STATUSES.CANCELLED, ORDER_STATUSES.PROCESSING].some(status => status === statusId);
 
 /** Returns what the order was expected to cost when it was placed. */

@@ -4,7 +4,7 @@ import { DeliveryMode } from '../areas/delivery-mode';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { display, useDisplay } from '../frame/filters/display';
+import { display, setDisplay } from '../frame/filters/display';
 import { Root } from '../frame/root';
 import { LastOrder } from './last-order';
 import { Orders } from './orders';
@@ -16,7 +16,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-03-02T12:00:00Z') });
-  useDisplay({ ...display, retailer: { settings: {} } });
+  setDisplay({ ...display, retailer: { settings: {} } });
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -9,7 +9,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { staying } from '../frame/staying';
-import { whenBack } from '../frame/when-back';
+import { onReturnToApp } from '../frame/when-back';
 import { EditCheck } from './edit/edit-check';
 import { isOrderEditable, isOrderOpen } from './edit/edit-policy';
 import { Orders } from './orders';
@@ -73,15 +73,15 @@ export class LastOrder {
       destroyRef,
     );
     // The timer doesn't run while the phone sleeps, and another device may have cancelled or moved the order.
-    whenBack(() => void this.askStatus());
-    void this.load();
+    onReturnToApp(() => void this.refreshStatus());
+    void this.loadCachedOrNew();
   }
 
   /** Requests the shopper's last order, unless this instance has already done so. */
   loadLastOrder(): void {
     if (this.hasFetched) return;
     this.show(undefined);
-    void this.load(true);
+    void this.loadCachedOrNew(true);
   }
 
   async editOrder(event: Event): Promise<void> {
@@ -90,8 +90,8 @@ export class LastOrder {
     this.isAsking = true;
     if (!this.order) await this.events.next('order.edit');
     const { order } = this;
-    const mayEdit = !!order && (await this.check.mayEdit(order, this.staying));
-    if (mayEdit) await this.ordersService.editOrderDialog(order).catch(() => void this.load(true));
+    const mayEdit = !!order && (await this.check.checkOrExplain(order, this.staying));
+    if (mayEdit) await this.ordersService.editOrderDialog(order).catch(() => void this.loadCachedOrNew(true));
     this.isAsking = false;
   }
 
@@ -122,7 +122,7 @@ export class LastOrder {
     return getDeliveryTypeText(this.ordersService.lastOrder?.branchDeliveryTypeId);
   }
 
-  private async load(isFresh = false): Promise<void> {
+  private async loadCachedOrNew(isFresh = false): Promise<void> {
     this.hasFetched = false;
     const login = this.session.getUserLoginData();
     if (!login) return this.show(undefined);
@@ -130,16 +130,16 @@ export class LastOrder {
     if (lastOrder && !isFresh) return this.show(lastOrder);
     this.hasFetched = true;
     // After a failure, the next call of `loadLastOrder` requests the order again.
-    await this.fetch(login.uid).catch(() => (this.hasFetched = false));
+    await this.fetchAndShow(login.uid).catch(() => (this.hasFetched = false));
   }
 
-  private async fetch(uid: number): Promise<void> {
+  private async fetchAndShow(uid: number): Promise<void> {
     const order = await this.ordersService.getLastOrder(UNASKED);
     if (!order?.id) return;
-    const isBlocked = await this.staying(this.check.isBlocked(order, UNASKED));
+    const isBlocked = await this.staying(this.check.fetchIsBlocked(order, UNASKED));
     // The shopper may have logged out meanwhile.
     if (this.session.getUserLoginData()?.uid !== uid) return;
-    if (isBlocked) return this.check.tell();
+    if (isBlocked) return this.check.alertTooLate();
     this.ordersService.lastOrder = order;
     this.show(order);
     this.events.emit('order.edit');
@@ -150,10 +150,10 @@ export class LastOrder {
     clearTimeout(this.timer);
     this.order = order;
     this.isOpen = !!order && isOrderOpen(order);
-    if (this.isOpen) this.timer = setTimeout(() => void this.askStatus(), POLL_EVERY);
+    if (this.isOpen) this.timer = setTimeout(() => void this.refreshStatus(), POLL_EVERY);
   }
 
-  private async askStatus(): Promise<void> {
+  private async refreshStatus(): Promise<void> {
     const { order } = this;
     if (!order || !this.isOpen) return;
     const status = await quietly(this.staying(this.ordersService.getOrderStatus(order.id)));

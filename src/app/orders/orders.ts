@@ -1,7 +1,7 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import type { RawParams } from '@uirouter/angular';
 import { Api } from '../frame/api/api';
-import { tellFailure } from '../frame/api/tell-failure';
+import { alertFailure } from '../frame/api/tell-failure';
 import type { ApiOptions } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -127,7 +127,7 @@ export class Orders {
    * Returns enough recent orders to find the one that was made from a certain cart, even if other devices have ordered
    * since.
    */
-  getLatest(): Promise<Order[]> {
+  getRecentOrders(): Promise<Order[]> {
     return this.getOrders(0, LATEST, { hideError: true });
   }
 
@@ -163,7 +163,7 @@ export class Orders {
           { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel`, takesLong: true },
           { ...apiOptions, hideError: true },
         )
-        .catch(failure => this.checkCancelled(order, failure, apiOptions));
+        .catch(failure => this.throwUnlessCancelled(order, failure, apiOptions));
       // Updates the order here as well, because the screen's request to reload it may fail.
       order.statusId = ORDER_STATUSES.CANCELLED;
       this.events.emit('orders.cancelOrder', order);
@@ -184,25 +184,25 @@ export class Orders {
    * After a failed cancellation, checks whether the order is cancelled all the same: the response may have been lost,
    * or another device was faster. If it isn't cancelled, reports the failure and throws it again.
    */
-  private async checkCancelled({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
+  private async throwUnlessCancelled({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
     const now = await quietly(this.getOrderStatus(id));
     if (now?.statusId === ORDER_STATUSES.CANCELLED) return;
-    tellFailure(this.events, failure, apiOptions);
+    alertFailure(this.events, failure, apiOptions);
     throw failure;
   }
 
   /** Asks the shopper whether to edit a placed order, and puts it into the cart. Rejects if the shopper declines. */
   async editOrderDialog(order: Order): Promise<unknown> {
     if (checkIsPremiumEditOrderToggled()) return this.editOrderDialogV2(order.id);
-    return this.edit.offer(order);
+    return this.edit.askAndBeginEdit(order);
   }
 
   /** Puts a placed order into the cart without asking. */
-  readonly enableEditOrder = (orderId: number, paramsAnew?: RawParams) => this.edit.open(orderId, paramsAnew);
+  readonly enableEditOrder = (orderId: number, paramsAnew?: RawParams) => this.edit.beginEdit(orderId, paramsAnew);
   /** Gives up the edit, so that the order stays as it was placed. Rejects if the back end can't be notified. */
-  readonly cancelEdit = () => this.edit.end('givenUp');
+  readonly cancelEdit = () => this.edit.endEdit('givenUp');
   /** Begins to watch for edits that start or end on another device. */
-  readonly watchEditOrderId = () => this.edit.watch();
+  readonly watchEditOrderId = () => this.edit.followCartUpdates();
 
   editOrderDialogV2(orderId?: number): Promise<unknown> {
     return this.openEditOrderDialog('LAUNCH_EDIT', true, orderId);

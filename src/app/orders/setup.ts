@@ -3,8 +3,8 @@ import { TransitionService } from '@uirouter/angular';
 import { Session } from '../account/session';
 import { MAY_JOIN_EDIT } from '../cart/ordered-cart';
 import { Config } from '../frame/config/config';
-import { showLinked, urlDialog } from '../frame/dialogs/url-dialogs';
-import { fill } from '../frame/hook';
+import { showUrlDialog, provideUrlDialog } from '../frame/dialogs/url-dialogs';
+import { provideHook } from '../frame/hook';
 import { quietly } from '../frame/quietly';
 import { OrderEdit } from './edit/order-edit';
 import { Orders } from './orders';
@@ -20,16 +20,16 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const edit = inject(OrderEdit);
     // When the shopper leaves Pick & Go, brings back their own cart, whichever screen they open.
-    inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUp())));
+    inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUpWithCart())));
   }),
-  fill(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).mayJoin(...asked)),
-  urlDialog({
+  provideHook(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).joinOrEndEdit(...asked)),
+  provideUrlDialog({
     queryParams: ['updateOrderV2'],
     dataQueryParams: ['step', 'orderId', 'isCancelOnClose'],
     isAskedOnce: true,
     canShow: () => !!inject(Session).getUserLoginData(),
     show: ({ params: { step, orderId, isCancelOnClose } }) =>
-      showLinked({
+      showUrlDialog({
         load: () => import('../checkout/update-order-v2/update-order-v2').then(m => m.UpdateOrderV2Ctrl),
         inputs: { step, orderId: Number(orderId), isCancelOnClose: isCancelOnClose?.toLowerCase() === 'true' },
         clickOutsideToClose: false,

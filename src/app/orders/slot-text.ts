@@ -1,6 +1,6 @@
 import { getDeliveryTypeText } from '../areas/delivery-methods';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../areas/enums';
-import { written } from '../frame/filters/dates';
+import { formatMoment } from '../frame/filters/dates';
 import { display } from '../frame/filters/display';
 import { translate } from '../frame/filters/translate';
 import type { OrderStatusRecord } from './types';
@@ -8,7 +8,7 @@ import type { OrderStatusRecord } from './types';
 type Slot = Partial<OrderStatusRecord>;
 
 /** Whether the order is delivered, and not picked up by the shopper. Pick & Go orders count as delivered, too. */
-export const isDelivered = ({ branchDeliveryTypeId: type }: Slot): boolean =>
+export const isDelivery = ({ branchDeliveryTypeId: type }: Slot): boolean =>
   type === DELIVERY_TYPES.PICK_AND_GO || getDeliveryTypeText(type) === 'delivery';
 
 const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
@@ -22,14 +22,14 @@ const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
 /** Returns the hours of an order's slot, without the date. */
 export function hoursText(order: Slot): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay } = order;
-  const start = written(shippingTimeFromDisplay || from, 'time');
-  return isStartOnly(order) || !to ? start : `${start} - ${written(to, 'time')}`;
+  const start = formatMoment(shippingTimeFromDisplay || from, 'time');
+  return isStartOnly(order) || !to ? start : `${start} - ${formatMoment(to, 'time')}`;
 }
 
 /** Returns the date and hours of an order's slot, to be used within a sentence. */
 export function slotText(order: Slot): string {
   if (isWithinDays(order)) return `${translate('Within')} ${businessDays(order)}`;
-  return order.shippingTimeFrom ? `${written(order.shippingTimeFrom, 'date')}, ${hoursText(order)}` : '';
+  return order.shippingTimeFrom ? `${formatMoment(order.shippingTimeFrom, 'date')}, ${hoursText(order)}` : '';
 }
 
 /**
@@ -38,9 +38,9 @@ export function slotText(order: Slot): string {
  */
 export function shortSlotText(order: Slot, isWhole = false): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay: shown } = order;
-  const date = written(from, 'date');
+  const date = formatMoment(from, 'date');
   if (isWithinDays(order)) return `${date && `${date} + `}${businessDays(order)}`;
   if (!from) return '';
-  if (!isWhole && shown && isStartOnly(order)) return `${date} ${written(shown, 'time')}`;
-  return `${date} ${written(from, 'time')}${to ? ` - ${written(to, 'time')}` : ''}`;
+  if (!isWhole && shown && isStartOnly(order)) return `${date} ${formatMoment(shown, 'time')}`;
+  return `${date} ${formatMoment(from, 'time')}${to ? ` - ${formatMoment(to, 'time')}` : ''}`;
 }

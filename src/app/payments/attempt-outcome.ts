@@ -4,7 +4,7 @@ import { PLACING } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { MDesign } from '../frame/dialogs/m-design';
-import { ifFree } from '../frame/one-tab';
+import { runUnlessBusy } from '../frame/one-tab';
 import { quietly } from '../frame/quietly';
 import { wait } from '../frame/wait';
 import type { OrderFailure } from './failures';
@@ -68,30 +68,32 @@ export class AttemptOutcome {
    * Looks for an order that got no response. Returns after the first search, but repeats it in the background until the
    * result is known. With `isAsked`, also tells the shopper if the result isn't known yet.
    */
-  async look(isAsked = false): Promise<void> {
-    await this.lookOnce();
-    void this.keepLooking();
-    if (isAsked && this.pending.open) void this.tell();
+  async searchUntilKnown(isAsked = false): Promise<void> {
+    await this.searchOnce();
+    void this.searchRepeatedly();
+    if (isAsked && this.pending.openAttempt) void this.showPendingDialog();
   }
 
   /**
    * Call this after each attempt, with whether its result is known. If not, tells the shopper, and looks for the order
    * in the background. Also begins to release payments that no order uses.
    */
-  follow(isKnown: boolean): void {
+  handleAttemptEnd(isKnown: boolean): void {
     if (isKnown) {
       // The dialog may still be open, because an earlier try got no response.
       this.known?.();
       this.telling = undefined;
     }
-    void this.keepLooking();
-    if (!isKnown) void this.tell();
+    void this.searchRepeatedly();
+    if (!isKnown) void this.showPendingDialog();
   }
 
   /** Ends an attempt that has become an order. Payments of earlier attempts at this order can be released now. */
-  succeed<T>(attempt: Attempt, id: number, answer?: T): Ending<T> {
-    this.pending.open = undefined;
-    this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? neverSent(each) : each));
+  recordSuccess<T>(attempt: Attempt, id: number, answer?: T): Ending<T> {
+    this.pending.openAttempt = undefined;
+    this.pending.endedAttempts = this.pending.endedAttempts.map(each =>
+      isSameOrder(each, attempt) ? asNeverSent(each) : each,
+    );
     return { is: 'placed', id, attempt, answer };
   }
 
@@ -99,50 +101,52 @@ export class AttemptOutcome {
    * Ends an attempt that won't send anything more. Returns `otherwise`, unless there is an order after all, from an
    * earlier try or from another device, or unless that isn't known yet.
    */
-  async conclude<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
-    const id = await this.find(attempt);
+  async endAfterSearch<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
+    const id = await this.findOrder(attempt);
     if (typeof id === 'number') {
-      const ending = this.found<T>(attempt, id);
+      const ending = this.recordFoundOrder<T>(attempt, id);
       // If another device has ended the edit of this order, `OrderEdit` notices that by itself.
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
     // If nothing is stored, no payment was approved and nothing was sent since the attempt began. A payment that the
     // shopper had approved before, such as with PayPal, isn't released then, because the next attempt can use it.
-    if (this.pending.open) this.close(id === 'none' ? neverSent(attempt) : attempt);
+    if (this.pending.openAttempt) this.endAttempt(id === 'none' ? asNeverSent(attempt) : attempt);
     return otherwise;
   }
 
   /**
    * Ends an attempt whose order has been found. If this attempt has sent nothing, another device has placed the order.
    */
-  found<T>(attempt: Attempt, foundId: number): Ending<T> {
-    this.close({ ...attempt, foundId });
-    this.pending.unused = this.pending.unused.map(each => (isSameOrder(each, attempt) ? { ...each, foundId } : each));
+  recordFoundOrder<T>(attempt: Attempt, foundId: number): Ending<T> {
+    this.endAttempt({ ...attempt, foundId });
+    this.pending.endedAttempts = this.pending.endedAttempts.map(each =>
+      isSameOrder(each, attempt) ? { ...each, foundId } : each,
+    );
     return { is: 'placed', id: foundId, attempt, isOlder: !attempt.sentAt };
   }
 
   /** Ends an attempt. Its approved payments are released later, unless it turns out that an order uses them. */
-  close(attempt: Attempt): void {
-    this.pending.open = undefined;
+  endAttempt(attempt: Attempt): void {
+    this.pending.openAttempt = undefined;
     const mayCome = attempt.isFromPage && attempt.sentAt && !attempt.foundId;
-    if (attempt.approved.length || mayCome) this.pending.unused = [...this.pending.unused, attempt];
+    if (attempt.approved.length || mayCome) this.pending.endedAttempts = [...this.pending.endedAttempts, attempt];
   }
 
   /** Finds out how the last attempt has ended. If there is an order, shows it to the shopper. */
-  async settle(): Promise<'none' | 'placed' | 'unknown'> {
-    const { open } = this.pending;
-    if (!open) return 'none';
-    const ending = await this.conclude(open, { is: 'given up' });
+  async settleLastAttempt(): Promise<'none' | 'placed' | 'unknown'> {
+    const { openAttempt } = this.pending;
+    if (!openAttempt) return 'none';
+    const ending = await this.endAfterSearch(openAttempt, { is: 'given up' });
     if (ending.is !== 'placed') return ending.is === 'unknown' ? 'unknown' : 'none';
     // Isn't awaited, because it may wait until the shopper has closed a dialog.
-    void this.showFound({ ...open, foundId: ending.id });
+    void this.showFound({ ...openAttempt, foundId: ending.id });
     return 'placed';
   }
 
-  private async find(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
+  private async findOrder(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
     try {
-      const id = await this.search.askAnyway(attempt, attempt.branchId);
+      const id = await this.search.findWithFallback(attempt, attempt.branchId);
       // The difference may be negative, because the device's clock may have been changed since.
       const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
       return id ?? (age < MAY_COME_WITHIN && !attempt.hasFailed ? 'unknown' : 'none');
@@ -152,27 +156,27 @@ export class AttemptOutcome {
   }
 
   /** Returns "busy" if an order is being placed or looked for already, in this tab or another one. */
-  private lookOnce(): Promise<void | 'busy'> {
+  private searchOnce(): Promise<void | 'busy'> {
     const look = async () => {
-      const { open } = this.pending;
+      const { openAttempt } = this.pending;
       // The dialog is still open here, but another tab has found out the result. Reads the cart again, because it may
       // have become that order.
-      if (!open && this.telling) quietly(this.cart.init());
-      const last = await this.settle();
-      if (last === 'none' && open?.sentAt && !open.isFromPage) {
+      if (!openAttempt && this.telling) quietly(this.cart.init());
+      const last = await this.settleLastAttempt();
+      if (last === 'none' && openAttempt?.sentAt && !openAttempt.isFromPage) {
         void this.design.alert("Your last order didn't reach us. Please send it again.");
       }
-      for (const each of this.pending.unused) await quietly(this.release(each));
+      for (const each of this.pending.endedAttempts) await quietly(this.releasePayments(each));
     };
-    return (this.looking ??= ifFree(PLACING, look).finally(() => (this.looking = undefined)));
+    return (this.looking ??= runUnlessBusy(PLACING, look).finally(() => (this.looking = undefined)));
   }
 
-  private keepLooking(): Promise<void> {
+  private searchRepeatedly(): Promise<void> {
     const look = async () => {
       for (let pause = LOOK_AGAIN_AFTER; ; pause = Math.min(pause * 1.5, LOOK_AT_LEAST_EVERY)) {
-        const isKnown = (await this.lookOnce()) !== 'busy' && !this.pending.open;
+        const isKnown = (await this.searchOnce()) !== 'busy' && !this.pending.openAttempt;
         if (isKnown) this.known?.();
-        if (isKnown && !this.pending.unused.length) return;
+        if (isKnown && !this.pending.endedAttempts.length) return;
         await wait(pause);
       }
     };
@@ -183,12 +187,13 @@ export class AttemptOutcome {
    * Releases the payments of an ended attempt if no order uses them. If that fails, the attempt stays stored for a
    * retry.
    */
-  private async release(unused: Attempt): Promise<void> {
+  private async releasePayments(unused: Attempt): Promise<void> {
     const { approved, branchId, orderId, sentAt, foundId } = unused;
-    const found = sentAt && !foundId ? await this.find(unused) : foundId;
+    const found = sentAt && !foundId ? await this.findOrder(unused) : foundId;
     if (found === 'unknown') return;
     // For a change of an order, the back end doesn't say which payments it has used. So none of them is released.
-    const isPaying = sentAt && typeof found === 'number' && (orderId || (await this.search.isPaidBy(found, approved)));
+    const isPaying =
+      sentAt && typeof found === 'number' && (orderId || (await this.search.mayBePaidBy(found, approved)));
     for (const payment of isPaying ? [] : approved) {
       const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
       await this.api
@@ -198,20 +203,22 @@ export class AttemptOutcome {
           if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
     }
-    this.pending.unused = this.pending.unused.filter(each => JSON.stringify(each) !== JSON.stringify(unused));
+    this.pending.endedAttempts = this.pending.endedAttempts.filter(
+      each => JSON.stringify(each) !== JSON.stringify(unused),
+    );
     if (typeof found === 'number' && !foundId) void this.showFound({ ...unused, foundId: found });
   }
 
   /** Tells the shopper that the last order is still being looked for, or is being placed in another tab. */
-  tell(): Promise<void> {
+  showPendingDialog(): Promise<void> {
     const tell = async () => {
       const until = new Promise<void>(resolve => (this.known = resolve));
       const ask = () => {
-        const content = this.pending.open?.sentAt ? LOOKED_FOR : ELSEWHERE;
+        const content = this.pending.openAttempt?.sentAt ? LOOKED_FOR : ELSEWHERE;
         return this.design.confirm({ content, ok: 'Retry', cancel: 'close', until });
       };
       while (await ask()) {
-        if ((await this.lookOnce()) !== 'busy' && !this.pending.open) return;
+        if ((await this.searchOnce()) !== 'busy' && !this.pending.openAttempt) return;
       }
     };
     return (this.telling ??= tell().finally(() => (this.telling = undefined)));
@@ -219,7 +226,7 @@ export class AttemptOutcome {
 }
 
 /** Marks the attempt as never sent, so that its payments are released without looking for an order. */
-const neverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
+const asNeverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
 
 const isSameOrder = (one: Attempt, other: Attempt): boolean =>
   one.cartId === other.cartId && one.orderId === other.orderId;

@@ -20,19 +20,20 @@ export interface Bill {
 }
 
 /** Returns the part of the bill that doesn't depend on the payment method. */
-export const costOf = (total: CartTotals): Bill => ({ total: orderTotal(total), goods: total.finalPriceWithTax });
+export const basicBill = (total: CartTotals): Bill => ({ total: orderTotal(total), goods: total.finalPriceWithTax });
 
 /** Returns the bill for the cart as it is now. */
-export const billOf = (
+export const billOfCart = (
   cart: { total: CartTotals; getLines(): CartLine[] },
   { retailer }: Config,
   ebt?: EbtCalculatedAmounts,
 ): Bill => ({
-  ...costOf(cart.total),
+  ...basicBill(cart.total),
   taxSaved: ebt?.total.taxSaved,
   deposit: ebt?.total.deposit,
   excluded: excludedSums(cart.getLines(), retailer!.giftCardExclusion),
 });
 
 /** Returns the sum that all payments of the order have to reach. */
-export const dueOf = ({ total, taxSaved = 0, deposit = 0 }: Bill): number => roundCurrency(total - taxSaved + deposit);
+export const amountDue = ({ total, taxSaved = 0, deposit = 0 }: Bill): number =>
+  roundCurrency(total - taxSaved + deposit);

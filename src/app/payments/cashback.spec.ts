@@ -1,5 +1,5 @@
 import type { Bill } from './bill';
-import { earnedPoints, leftToPay, takePoints, usableCashback, usedCashback } from './cashback';
+import { earnedPoints, leftToPay, applyPointsBalance, usableCashback, usedCashback } from './cashback';
 import { dropExceedingGiftCards, totalGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
@@ -35,7 +35,7 @@ it.each([
 ])('$points points pay $usable of $bill if gift cards pay $gifts', ({ points, bill, gifts, usable, earned }) => {
   const details = member();
   details.userCashbackLoyalty!.redeemedPointsAmount = 1;
-  takePoints(details, { points, token: 'proof' });
+  applyPointsBalance(details, { points, token: 'proof' });
   pay(details, gifts);
   expect(usableCashback(details, bill)).toBe(usable);
   expect(earnedPoints(details, bill)).toBe(earned);
@@ -55,7 +55,7 @@ it('points pay nothing if the payment method can’t be combined with others', (
 
 it('points below the minimum can’t be redeemed, and are converted to a percentage of the minimum', () => {
   const details = member();
-  takePoints(details, { points: 40 });
+  applyPointsBalance(details, { points: 40 });
   expect([details.percentsPointsOutOfMin, details.userPointsToCashback, details.isUsedCashbackPoints]).toEqual([
     40,
     0,

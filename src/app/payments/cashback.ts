@@ -5,10 +5,10 @@ import type { Bill } from './bill';
 import { totalGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
-const toTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10;
+const roundToTenth = (value: number) => Math.round(value * 10 + 1e-6) / 10;
 
 /** Whether the shopper has enough points to redeem them. */
-const areEnough = ({ activeCashbackLoyalty: club, userCashbackLoyalty }: PaymentDetails): boolean =>
+const hasEnoughPoints = ({ activeCashbackLoyalty: club, userCashbackLoyalty }: PaymentDetails): boolean =>
   !club?.isMinPointsRequired || (userCashbackLoyalty?.points ?? 0) >= (club.minPointsNum ?? 0);
 
 /**
@@ -38,11 +38,11 @@ export const leftToPay = (details: PaymentDetails, bill: Bill): number =>
 export function earnedPoints(details: PaymentDetails, bill: Bill): number | undefined {
   const { activeCashbackLoyalty: club } = details;
   const left = bill.goods - totalGiftCards(details) - usedCashback(details, bill);
-  return left > 0 && club?.moneyToPointRatio ? toTenth(left / club.moneyToPointRatio) : undefined;
+  return left > 0 && club?.moneyToPointRatio ? roundToTenth(left / club.moneyToPointRatio) : undefined;
 }
 
 /** Finds the shopper's loyalty club whose points can pay for orders, and sets it in `details`. */
-export function findCashbackClub(details: PaymentDetails, { retailer }: Config, loyalty: Loyalty): void {
+export function setCashbackClub(details: PaymentDetails, { retailer }: Config, loyalty: Loyalty): void {
   details.isLoyaltyPackageEnabled = loyalty.isLoyaltyPremiumPackageEnabled();
   details.userCashbackLoyalty = loyalty.findUserCashbackLoyaltyClub();
   details.activeCashbackLoyalty = undefined;
@@ -59,14 +59,14 @@ export function findCashbackClub(details: PaymentDetails, { retailer }: Config, 
 /**
  * Sets the shopper's balance of points in `details`, as the back end has sent it, and the amount that they are worth.
  */
-export function takePoints(details: PaymentDetails, answer: { points: number | string; token?: string }): void {
+export function applyPointsBalance(details: PaymentDetails, answer: { points: number | string; token?: string }): void {
   const { activeCashbackLoyalty: club, userCashbackLoyalty: membership } = details;
   if (!club || !membership) return;
   const points = Number(answer.points) || 0;
   const { minPointsNum = 0, pointsToCashbackAmount, cashbackAmount = 0 } = club;
   membership.points = points;
   membership.pointsToken = answer.token;
-  const isEnough = areEnough(details);
+  const isEnough = hasEnoughPoints(details);
   details.userPointsToCashback =
     isEnough && pointsToCashbackAmount ? (points / pointsToCashbackAmount) * cashbackAmount : 0;
   details.percentsPointsOutOfMin = isEnough ? 0 : (points / minPointsNum) * 100;

@@ -1,5 +1,5 @@
 import type { EbtAmounts, EbtEligible } from '../cart/ebt';
-import { calculateEBTAmounts, ebtEligibleOf, fitEntered, recalculate } from './ebt-amounts';
+import { calculateEBTAmounts, ebtEligibleOf, lowerToLimits, recalculate } from './ebt-amounts';
 import type { EbtEntered } from './types';
 
 /** Returns the amounts that an EBT card may pay: the price of products without and with tax, and their deposit. */
@@ -106,7 +106,7 @@ it.each([
   { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
 ])('with $due due, lowers EBT $entered to $expected, leaving $rest', ({ cart, due, entered, expected, rest }) => {
   const fitted: EbtEntered = { ...entered };
-  fitEntered(fitted, cart(), due);
+  lowerToLimits(fitted, cart(), due);
   const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;
   const { fsAmount, cbAmount } = fitted;
   expect([fsAmount, cbAmount]).toEqual(expected);

@@ -14,16 +14,17 @@ export function ebtEligibleOf(
   order?: Order,
 ): EbtEligible {
   const eligible = cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
-  if (order?.ebtWeightDeposit) for (const part of Object.values(eligible)) lowerDeposit(part, order.ebtWeightDeposit);
+  if (order?.ebtWeightDeposit)
+    for (const part of Object.values(eligible)) subtractPaidDeposit(part, order.ebtWeightDeposit);
   return eligible;
 }
 
 /** Subtracts the deposit that an order has already `paid`, so that a change of the order doesn't charge it again. */
-function lowerDeposit(part: EbtAmounts, paid: number): void {
+function subtractPaidDeposit(part: EbtAmounts, paid: number): void {
   for (const form of ['WithTax', 'WithoutTax'] as const) {
     const less = Math.min(paid, part[`deposit${form}`]);
-    for (const sum of ['deposit', 'immutableDeposit', 'total', 'immutable'] as const) {
-      part[`${sum}${form}`] = roundCurrency(part[`${sum}${form}`] - less);
+    for (const addParts of ['deposit', 'immutableDeposit', 'total', 'immutable'] as const) {
+      part[`${addParts}${form}`] = roundCurrency(part[`${addParts}${form}`] - less);
     }
   }
 }
@@ -37,11 +38,11 @@ function taxRatio({ snap }: EbtEligible): number {
 }
 
 /** Returns the amount in food stamps that pays for products that cost `costs` with tax. Rounded down to whole cents. */
-export const stampsFor = (costs: number, eligible: EbtEligible): number =>
+export const stampsForPrice = (costs: number, eligible: EbtEligible): number =>
   Math.floor(roundNumber((costs / taxRatio(eligible)) * 100)) / 100;
 
 /** Returns the deposit for weighed products that `amount` includes: a tenth of their price, but `most` at most. */
-const depositIn = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
+const includedDeposit = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
 
 /**
  * Returns what the entered amounts pay of the cart, and by how much they exceed it. Sets negative entries to 0, in
@@ -51,8 +52,8 @@ export function calculateEBTAmounts(
   entered: EbtEntered | null | undefined,
   eligible: EbtEligible,
 ): EbtCalculatedAmounts {
-  const [fs, cb] = [nothing(), nothing()];
-  if (!entered) return { fs, cb, total: nothing() };
+  const [fs, cb] = [emptyPart(), emptyPart()];
+  if (!entered) return { fs, cb, total: emptyPart() };
   if (entered.fsAmount! < 0) entered.fsAmount = 0;
   if (entered.cbAmount! < 0) entered.cbAmount = 0;
   const [stamps, cash] = [entered.fsAmount || 0, entered.cbAmount || 0];
@@ -66,8 +67,8 @@ export function calculateEBTAmounts(
   }
   fs.amount = stamps;
   if (snap.depositWithoutTax) {
-    fs.deposit = depositIn(stamps, snap.depositWithoutTax);
-    fs.depositWithTax = depositIn(stampsWithTax, snap.depositWithTax);
+    fs.deposit = includedDeposit(stamps, snap.depositWithoutTax);
+    fs.depositWithTax = includedDeposit(stampsWithTax, snap.depositWithTax);
     fs.amount = roundCurrency(stamps - fs.deposit);
   }
   fs.amountWithTax = fs.amount;
@@ -75,7 +76,7 @@ export function calculateEBTAmounts(
   cb.amount = cash;
   const depositLeft = entireCart.depositWithTax - fs.depositWithTax;
   if (depositLeft > 0) {
-    cb.deposit = cb.depositWithTax = depositIn(cash, depositLeft);
+    cb.deposit = cb.depositWithTax = includedDeposit(cash, depositLeft);
     cb.amount = roundCurrency(cash - cb.deposit);
   }
   cb.amountWithTax = cb.amount;
@@ -114,17 +115,17 @@ export function recalculate<T extends EbtEligible | undefined>(entered: EbtEnter
  * Lowers the entered amounts, in place, if they exceed what the card may pay or what is `due`. The cart may have
  * changed since they were entered.
  */
-export function fitEntered(entered: EbtEntered, eligible: EbtEligible, due = Infinity): void {
+export function lowerToLimits(entered: EbtEntered, eligible: EbtEligible, due = Infinity): void {
   const lower = (field: keyof EbtEntered, ...limits: number[]) => {
     entered[field] = Math.max(0, Math.min(entered[field] || 0, ...limits));
   };
-  lower('fsAmount', recalculate(undefined, eligible).snap.totalWithoutTax, stampsFor(due, eligible));
+  lower('fsAmount', recalculate(undefined, eligible).snap.totalWithoutTax, stampsForPrice(due, eligible));
   const stamps = entered.fsAmount!;
   const left = roundCurrency(due - stamps * taxRatio(eligible));
   lower('cbAmount', recalculate({ fsAmount: stamps }, eligible).cash.totalWithTax, left);
 }
 
-const nothing = (): EbtPart => ({
+const emptyPart = (): EbtPart => ({
   amount: 0,
   amountWithTax: 0,
   deposit: 0,
@@ -135,7 +136,7 @@ const nothing = (): EbtPart => ({
 
 /** Adds up the two parts. Rounds each sum to cents, because floating-point sums drift. */
 function sum(fs: EbtPart, cb: EbtPart): EbtPart {
-  const total = nothing();
+  const total = emptyPart();
   for (const field of Object.keys(total) as (keyof EbtPart)[]) total[field] = roundNumber(fs[field] + cb[field]);
   return total;
 }

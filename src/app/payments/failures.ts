@@ -12,7 +12,7 @@ export type OrderFailure = Partial<Omit<RequestError, 'response'>> & {
 };
 
 /** Returns the id of the existing order if the request failed because the cart had already been ordered. */
-export function alreadyPlaced({ statusCode, response }: OrderFailure): number | undefined {
+export function existingOrderId({ statusCode, response }: OrderFailure): number | undefined {
   return statusCode === 409 && response?.error === 'Already checked out' ? response.orderId : undefined;
 }
 

@@ -1,4 +1,4 @@
-import { inForm } from '../frame/api/answer-form';
+import { normalizeFields } from '../frame/api/answer-form';
 import { listenForInAppMessage } from '../frame/shell/in-app-message';
 import { tryParseUrl } from '../frame/url';
 import type { PaymentFinish } from './types';
@@ -16,9 +16,9 @@ export interface PaymentPage {
 export class PageClosed extends Error {}
 
 /** Calls the handler with every finish message of the page, until the returned function is called. */
-export function onFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
+export function listenForFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
   const listener = ({ data, origin }: MessageEvent) => {
-    if (data?.name === finish && isFrom(from, origin)) handler(inForm(data));
+    if (data?.name === finish && isOriginOf(from, origin)) handler(normalizeFields(data));
   };
   window.addEventListener('message', listener);
   return () => window.removeEventListener('message', listener);
@@ -37,8 +37,8 @@ export async function showInWindow(
 ): Promise<PaymentFinish | undefined> {
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
   if (browser) {
-    const isTrusted = (url: string) => isFrom(page.from, tryParseUrl(url)?.origin ?? 'null');
-    return inForm((await listenForInAppMessage(browser, isTrusted)) as PaymentFinish | undefined);
+    const isTrusted = (url: string) => isOriginOf(page.from, tryParseUrl(url)?.origin ?? 'null');
+    return normalizeFields((await listenForInAppMessage(browser, isTrusted)) as PaymentFinish | undefined);
   }
   const open = () => window.open(page.url, '_blank', POPUP_SIZE);
   const popup = opened ?? open() ?? ((await mayGoOn()) ? open() : null);
@@ -47,24 +47,24 @@ export async function showInWindow(
   let isAsked = false;
   // A tap on the shop's window hides the pop-up behind it. Asks the shopper whether to bring the pop-up back to the
   // front or to close it.
-  const ask = async () => {
+  const askToReturn = async () => {
     if (isAsked) return;
     isAsked = true;
     if (await mayGoOn(answer)) popup.focus();
     else popup.close();
     isAsked = false;
   };
-  addEventListener('pointerdown', ask);
+  addEventListener('pointerdown', askToReturn);
   const answer = new Promise<PaymentFinish | undefined>(resolve => {
     const settle = (message?: PaymentFinish) => {
       stop();
-      removeEventListener('pointerdown', ask);
+      removeEventListener('pointerdown', askToReturn);
       removeEventListener('pagehide', abandon);
       clearInterval(check);
       clearTimeout(last);
       resolve(message);
     };
-    const stop = onFinish(page, settle);
+    const stop = listenForFinish(page, settle);
     // If the pop-up stayed open while the shop reloads, the shopper could pay there for an order that is never sent.
     const abandon = () => {
       popup.close();
@@ -85,5 +85,5 @@ export async function showInWindow(
 export const POPUP_SIZE = 'height=600px,width=600px';
 
 /** Whether the origin belongs to one of the URLs. "null" never does, because all pages without an origin report it. */
-const isFrom = (addresses: string[], origin: string): boolean =>
+const isOriginOf = (addresses: string[], origin: string): boolean =>
   origin !== 'null' && addresses.some(address => new URL(address, location.href).origin === origin);

@@ -39,12 +39,12 @@ export async function askAboutExclusion(
 ): Promise<boolean | 'return-list'> {
   const { giftCardExclusion, settings } = retailer!;
   if (!redeemedGiftCardIds(details).some(id => giftCardExclusion?.items?.[Number(id)])) return true;
-  const own = (text: string | undefined, builtIn: string) =>
+  const ownText = (text: string | undefined, builtIn: string) =>
     tryParseJson<Texts>(text, {})[culture] || translate(builtIn);
   const inputs = {
     message: giftCardExclusion?.message?.[culture] ?? translate(MESSAGE),
-    continueButton: own(settings.giftCardExclusionButtonContinue, 'Confirm'),
-    returnButton: own(settings.giftCardExclusionButtonReturn, 'Return to shopping list'),
+    continueButton: ownText(settings.giftCardExclusionButtonContinue, 'Confirm'),
+    returnButton: ownText(settings.giftCardExclusionButtonReturn, 'Return to shopping list'),
   };
   const load = () => import('./gift-card-exclusive-message').then(m => m.GiftCardExclusiveMessage);
   const answer = await design.dialog({ load, inputs, clickOutsideToClose: false }).catch(() => false);

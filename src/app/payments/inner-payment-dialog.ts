@@ -25,7 +25,7 @@ import { TypedAs } from '../frame/widgets/typed-as';
             autocomplete="off"
             autocapitalize="characters"
             enterkeyhint="done"
-            [check]="isGiven"
+            [check]="findNumberProblem"
             [(ngModel)]="cardNum"
             [placeholder]="'Voucher number' | translate"
           />
@@ -51,7 +51,7 @@ export class InnerPaymentDialog implements OnInit {
   protected readonly dialog = inject(OpenDialog);
   protected inProgress = false;
   protected cardNum = '';
-  protected readonly isGiven = (cardNum: string) =>
+  protected readonly findNumberProblem = (cardNum: string) =>
     cardNum ? undefined : translate('Please enter your voucher number');
   /** Requests the balance of the voucher with this number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();

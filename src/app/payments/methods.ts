@@ -82,7 +82,7 @@ type Key = keyof Methods;
 export type PaymentMethodId = Methods[Key][0];
 export type PaymentMethodName = Methods[Key][1];
 
-const byKey = <I extends 0 | 1>(index: I) =>
+const valuesByKey = <I extends 0 | 1>(index: I) =>
   Object.fromEntries(Object.entries(METHODS).map(([key, method]) => [key, method[index]])) as {
     [K in Key]: Methods[K][I];
   };
@@ -92,8 +92,8 @@ export const QV_PAYMENTS = {
   CREDIT_CARD_WINDOW_TYPES: { IFRAME: 1, WINDOW: 2 },
   PAYMENT_TYPES: { CREDIT: 1, DEBIT: 2, EBT_SNAP: 3, EBT_CASH: 4 },
   PAYMENT_METHODS: {
-    NAMES: byKey(1),
-    IDS: byKey(0),
+    NAMES: valuesByKey(1),
+    IDS: valuesByKey(0),
     ID_BY_NAME: Object.fromEntries(all.map(([id, name]) => [name, id])) as Record<PaymentMethodName, PaymentMethodId>,
     NAME_BY_ID: Object.fromEntries(all.map(([id, name]) => [id, name])) as Record<PaymentMethodId, PaymentMethodName>,
   },
@@ -113,7 +113,7 @@ const TRAITS: Record<string, Traits | undefined> = Object.fromEntries(
 export const traitsOf = (method: number | string = ''): Traits => TRAITS[method] ?? {};
 
 /** Whether the last button of the checkout opens this method's own page, as for some wallets. */
-export function leadsToPage(method: PaymentMethodId | undefined): boolean {
+export function opensOwnPage(method: PaymentMethodId | undefined): boolean {
   const { page, wallet } = traitsOf(method);
   return !!page && !!wallet;
 }

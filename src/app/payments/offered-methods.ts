@@ -34,12 +34,12 @@ export const isRememberCardsMode = (config: Config, chosen: ChosenArea, way: Way
  * Whether shoppers enter credit cards on a page of the card's provider. In that case, the back end places or changes
  * the order by itself as soon as the card is charged.
  */
-export const isOrderedOnPage = ({ retailer }: Config, chosen: ChosenArea): boolean =>
+export const isOrderPlacedOnPage = ({ retailer }: Config, chosen: ChosenArea): boolean =>
   !!(chosen.branch?.creditCardSupportsExternalPaymentFlow ?? retailer?.creditCardSupportsExternalPaymentFlow) &&
   chosen.getBranchSettings().creditCardMode !== CREDIT_CARD_MODES.REMEMBER_CARDS;
 
 /** Whether shoppers may have to confirm a payment by stored card on a separate page (3-D Secure). */
-export const isCardProvedOnPayment = (chosen: ChosenArea): boolean =>
+export const mayNeedCardConfirmation = (chosen: ChosenArea): boolean =>
   !!chosen.getBranchSettings().creditCard3DSModes?.map(Number).includes(CREDIT_CARD_3DS_MODES.ON_PAYMENT);
 
 /**

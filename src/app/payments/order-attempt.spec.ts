@@ -48,7 +48,7 @@ function start(): OrderAttempt {
     if (!statusId) throw { statusCode: 404 };
     return { statusId };
   };
-  const getLatest = async () => {
+  const getRecentOrders = async () => {
     if (latest === 'lost') throw { statusCode: 0 };
     return latest;
   };
@@ -60,11 +60,11 @@ function start(): OrderAttempt {
       { provide: ChosenArea, useValue: { branch: { id: 1 } } },
       { provide: Config, useValue: { retailerId } },
       { provide: MDesign, useValue: { alert, confirm: async () => false } },
-      { provide: Orders, useValue: { getLatest, getOrderStatus, getOrderDetails: async () => ({}) } },
+      { provide: Orders, useValue: { getRecentOrders, getOrderStatus, getOrderDetails: async () => ({}) } },
       { provide: PaymentPages, useValue: {} },
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
       { provide: SHOW_FOUND, useValue: async ({ foundId }: { foundId: number }) => void shown.push(foundId) },
-      { provide: TotalCheck, useValue: { findProblem: async () => undefined } },
+      { provide: TotalCheck, useValue: { reloadAndCheck: async () => undefined } },
       { provide: User, useValue: { settings: {}, refresh: vi.fn(async () => undefined) } },
     ],
   });
@@ -77,7 +77,7 @@ async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}):
   const gift: OrderPayment = { methodId: 34, token: 'gift' };
   const payments: OrderPayment[] = [gift, { methodId: 2, isMain: true, token: 'held', cvv: 'its code' }];
   const send = () => new Promise<never>(() => undefined);
-  void start().run({ order: { cartId: 9, payments, ...order }, total: { shown: 100, now: () => 100 }, send });
+  void start().payAndSend({ order: { cartId: 9, payments, ...order }, total: { shown: 100, now: () => 100 }, send });
   await vi.advanceTimersByTimeAsync(0);
   asked = [];
 }
@@ -85,7 +85,7 @@ async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}):
 /** Opens a new page, which looks for the order. */
 async function look(ms = 60_000): Promise<void> {
   start();
-  void TestBed.inject(AttemptOutcome).look();
+  void TestBed.inject(AttemptOutcome).searchUntilKnown();
   await vi.advanceTimersByTimeAsync(ms);
 }
 
@@ -157,7 +157,7 @@ it.each<[string, number, number, OrderStatus?]>([
     total: { shown: 100, now: () => 100 },
     send,
   };
-  expect(await start().run(purchase)).toMatchObject({ is: 'placed', id: 4 });
+  expect(await start().payAndSend(purchase)).toMatchObject({ is: 'placed', id: 4 });
   expect(send).toHaveBeenCalledTimes(times);
 });
 
@@ -170,7 +170,7 @@ it.each<[string, Answer[], string, string[]]>([
   const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
   orders = [...answers];
   const order = { orderId: 4, cartId: 9, payments };
-  expect(await start().run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
+  expect(await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
 });
@@ -178,7 +178,7 @@ it.each<[string, Answer[], string, string[]]>([
 it('loads the shopper’s cards again after any refusal, because another device may have deleted the card', async () => {
   const send = () => Promise.reject({ statusCode: 400, response: { error: 'Unknown card' } });
   const order = { orderId: 4, cartId: 9, payments: [] };
-  await start().run({ order, total: { shown: 100, now: () => 100 }, send });
+  await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send });
   expect(TestBed.inject(User).refresh).toHaveBeenCalledOnce();
 });
 
@@ -186,7 +186,9 @@ it('doesn’t send a change if another device has ended the edit, even if the to
   const [attempt, send] = [start(), vi.fn()];
   Object.assign(TestBed.inject(Cart), { editOrderId: null });
   const order = { orderId: 4, cartId: 9, payments: [] };
-  expect(await attempt.run({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is: 'given up' });
+  expect(await attempt.payAndSend({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({
+    is: 'given up',
+  });
   expect([send.mock.calls, told]).toEqual([[], []]);
 });
 
@@ -211,12 +213,12 @@ it('looks for a lost order only when the same shopper is logged in to the same r
     [501, 2],
   ] as const) {
     [uid, retailerId] = [otherUid, otherShop];
-    expect(await start().isFree()).toBe(true);
+    expect(await start().checkLastAttempt()).toBe(true);
     await look();
   }
   expect(asked).toEqual([]);
   expect(localStorage.getItem(PENDING_ORDER)).toBe(noted);
   [uid, retailerId, orders] = [501, 1, [7]];
-  expect(await start().isFree()).toBe(false);
+  expect(await start().checkLastAttempt()).toBe(false);
   expect(shown).toEqual([7]);
 });

@@ -2,18 +2,18 @@ import { Injectable, inject } from '@angular/core';
 import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
 import { Cart } from '../cart/cart';
-import { quantitiesIn } from '../cart/ordered-cart';
+import { cartQuantities } from '../cart/ordered-cart';
 import { PLACING } from '../cart/paying';
-import { isOutage, whatFailed } from '../frame/api/outage';
+import { isOutage, outageText } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
-import { ifFree, isUnderway } from '../frame/one-tab';
+import { runUnlessBusy, isUnderway } from '../frame/one-tab';
 import { wait } from '../frame/wait';
 import { AttemptOutcome, type Ending } from './attempt-outcome';
-import { type OrderFailure, alreadyPlaced } from './failures';
+import { type OrderFailure, existingOrderId } from './failures';
 import { PageClosed } from './finish-message';
 import { PAYMENT_METHODS, traitsOf } from './methods';
-import { isOrderedOnPage } from './offered-methods';
+import { isOrderPlacedOnPage } from './offered-methods';
 import { triesFor } from './order-payments';
 import { type OrderQuery, OrderSearch } from './order-search';
 import { type Approval, PaymentPages } from './payment-pages';
@@ -76,12 +76,12 @@ export class OrderAttempt {
 
   private running?: Promise<unknown>;
 
-  async run<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
+  async payAndSend<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
     await this.outcome.looking;
-    const running = ifFree(PLACING, () => this.place(purchase));
+    const running = runUnlessBusy(PLACING, () => this.checkPayAndSend(purchase));
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
-    this.outcome.follow(ending !== 'busy' && ending.is !== 'unknown');
+    this.outcome.handleAttemptEnd(ending !== 'busy' && ending.is !== 'unknown');
     if (ending === 'busy') return { is: 'given up' };
     // The card may have been deleted on another device. Loads the account again, so that the shopper can't choose this
     // card.
@@ -90,11 +90,11 @@ export class OrderAttempt {
   }
 
   /** Returns whether the shopper can begin another order. If not, tells them what has become of the last one. */
-  async isFree(): Promise<boolean> {
+  async checkLastAttempt(): Promise<boolean> {
     const { outcome } = this;
     await outcome.looking;
-    const last = await ifFree(PLACING, () => outcome.settle());
-    if (last === 'busy' || last === 'unknown') void outcome.tell();
+    const last = await runUnlessBusy(PLACING, () => outcome.settleLastAttempt());
+    if (last === 'busy' || last === 'unknown') void outcome.showPendingDialog();
     return last === 'none';
   }
 
@@ -105,23 +105,23 @@ export class OrderAttempt {
   async showOrdered(foundId: number, cartId: number): Promise<void> {
     const { running } = this;
     await running;
-    const { open } = this.pending;
-    if (open?.cartId === cartId) {
-      this.outcome.found(open, foundId);
+    const { openAttempt } = this.pending;
+    if (openAttempt?.cartId === cartId) {
+      this.outcome.recordFoundOrder(openAttempt, foundId);
       this.outcome.known?.();
     } else if (running || (await isUnderway(PLACING))) return;
     await this.showFound({ foundId, cartId });
   }
 
-  private async place<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
-    const last = await this.outcome.settle();
+  private async checkPayAndSend<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
+    const last = await this.outcome.settleLastAttempt();
     if (last !== 'none') return { is: last === 'unknown' ? 'unknown' : 'given up' };
     const { order, approve = [], prepare } = purchase;
-    let attempt = this.describe(purchase);
+    let attempt = this.createAttempt(purchase);
     try {
-      const before = this.search.askFirst(attempt, attempt.branchId);
+      const before = this.search.findBeforePaying(attempt, attempt.branchId);
       const [id, goesOn = true] = await Promise.all([before, prepare?.()]);
-      if (id) return this.outcome.found(attempt, id);
+      if (id) return this.outcome.recordFoundOrder(attempt, id);
       if (!goesOn) return { is: 'given up' };
     } catch (failure) {
       return { is: 'refused', failure: failure as OrderFailure };
@@ -129,60 +129,63 @@ export class OrderAttempt {
     let placed: PlacedOnPage;
     let isOlder = false;
     for (const page of approve) {
-      const problem = await this.findProblem(purchase);
-      if (problem) return this.stop(attempt, problem);
+      const problem = await this.reloadAndCheckTotal(purchase);
+      if (problem) return this.endAndExplain(attempt, problem);
       // The back end may place the order as soon as the card is charged on this page.
-      const isOrdering = page.payment.methodId === CREDIT_CARD && isOrderedOnPage(this.config, this.chosen);
-      const noteOpen = () => (attempt = this.note(purchase, { sentAt: Date.now(), isFromPage: true }));
-      if (isOrdering) noteOpen();
+      const isOrdering = page.payment.methodId === CREDIT_CARD && isOrderPlacedOnPage(this.config, this.chosen);
+      const storeOpenAttempt = () => (attempt = this.storeAttempt(purchase, { sentAt: Date.now(), isFromPage: true }));
+      if (isOrdering) storeOpenAttempt();
       try {
-        placed = await this.pages.open(page);
+        placed = await this.pages.approveOnPage(page);
       } catch (reason) {
-        const id = alreadyPlaced((reason ?? {}) as OrderFailure);
+        const id = existingOrderId((reason ?? {}) as OrderFailure);
         if (!id) {
           // The shopper may have sent their card before they closed the page. Gives the back end time to place the
           // order.
-          if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(noteOpen);
-          return this.outcome.conclude(attempt, { is: 'given up', reason });
+          if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(storeOpenAttempt);
+          return this.outcome.endAfterSearch(attempt, { is: 'given up', reason });
         }
         // The order existed before the page could open, so other payments have paid for it. Releases those of this
         // attempt.
-        this.outcome.close(this.describe(purchase));
+        this.outcome.endAttempt(this.createAttempt(purchase));
         placed = { id };
         isOlder = true;
       }
-      attempt = this.note(purchase, placed && { sentAt: Date.now() });
+      attempt = this.storeAttempt(purchase, placed && { sentAt: Date.now() });
     }
-    if (placed && order.orderId) return this.outcome.succeed(attempt, placed.id);
-    const ending = await this.send(purchase, placed);
+    if (placed && order.orderId) return this.outcome.recordSuccess(attempt, placed.id);
+    const ending = await this.sendWithRetries(purchase, placed);
     return isOlder && ending.is === 'placed' ? { ...ending, isOlder } : ending;
   }
 
-  private async send<T extends { id: number }>(purchase: Purchase<T>, placed?: PlacedOnPage): Promise<Ending<T>> {
-    let attempt = this.describe(purchase);
+  private async sendWithRetries<T extends { id: number }>(
+    purchase: Purchase<T>,
+    placed?: PlacedOnPage,
+  ): Promise<Ending<T>> {
+    let attempt = this.createAttempt(purchase);
     /** When a try last failed without a response, so that it may have placed the order. */
     let lostAt: number | undefined;
     /** Whether the back end has responded to a try with an internal error. It may have placed the order before that. */
     let hasFailed = false;
     for (let left = attempt.orderId ? 0 : triesFor(purchase.order.payments) - 1; ; left--) {
       // If a card's page has placed the order, the cart is empty already, so there is no total to check.
-      const problem = placed ? undefined : await this.findProblem(purchase);
-      if (problem && !(problem === 'unread' && lostAt)) return this.stop(attempt, problem);
+      const problem = placed ? undefined : await this.reloadAndCheckTotal(purchase);
+      if (problem && !(problem === 'unread' && lostAt)) return this.endAndExplain(attempt, problem);
       if (!purchase.send) return { is: 'free' };
       let failure: OrderFailure = {};
       if (!problem) {
-        attempt = this.note(purchase, { sentAt: Date.now() });
+        attempt = this.storeAttempt(purchase, { sentAt: Date.now() });
         try {
           const answer = await purchase.send(left, placed);
           if (!answer?.id) throw new Error('The order came without its number');
-          return this.outcome.succeed(attempt, answer.id, answer);
+          return this.outcome.recordSuccess(attempt, answer.id, answer);
         } catch (error) {
-          if (placed) return this.outcome.succeed(attempt, placed.id);
+          if (placed) return this.outcome.recordSuccess(attempt, placed.id);
           failure = error as OrderFailure;
-          if (isAnswer(failure)) hasFailed ||= isOutage(failure);
+          if (isFinalResponse(failure)) hasFailed ||= isOutage(failure);
           else {
             // Tells the shopper now, because the remaining tries may take minutes.
-            if (!lostAt && left) void this.outcome.tell();
+            if (!lostAt && left) void this.outcome.showPendingDialog();
             lostAt = Date.now();
           }
         }
@@ -192,27 +195,29 @@ export class OrderAttempt {
         // An earlier try may have placed the order after all. The back end refuses this one then, because the slot is
         // taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
-        this.pending.open = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
-        const id = alreadyPlaced(failure);
-        return id ? this.outcome.found(attempt, id) : this.outcome.conclude(attempt, { is: 'refused', failure });
+        this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
+        const id = existingOrderId(failure);
+        return id
+          ? this.outcome.recordFoundOrder(attempt, id)
+          : this.outcome.endAfterSearch(attempt, { is: 'refused', failure });
       }
       await wait(TRY_AGAIN_AFTER);
     }
   }
 
-  private async findProblem({ order, total }: Payable): Promise<Problem | undefined> {
+  private async reloadAndCheckTotal({ order, total }: Payable): Promise<Problem | undefined> {
     const { cartId, orderId } = order;
     // Without a cart, the shopper approves changes that the store has made to an order. The total of these is fixed.
     if (!cartId) return undefined;
-    const problem = await this.totals.findProblem(total, cartId);
+    const problem = await this.totals.reloadAndCheck(total, cartId);
     // Another device has ended the edit of the order. `OrderEdit` notices that by itself.
     return orderId && orderId !== this.cart.editOrderId ? 'ordered' : problem;
   }
 
-  private async stop<T>(attempt: Attempt, problem: Problem): Promise<Ending<T>> {
-    const ending = await this.outcome.conclude<T>(attempt, { is: 'given up' });
+  private async endAndExplain<T>(attempt: Attempt, problem: Problem): Promise<Ending<T>> {
+    const ending = await this.outcome.endAfterSearch<T>(attempt, { is: 'given up' });
     if (ending.is !== 'given up') return ending;
-    if (problem === 'unread') await this.design.alert(whatFailed());
+    if (problem === 'unread') await this.design.alert(outageText());
     if (problem === 'changed') await this.design.alert('Your cart has changed. Please check the new total.');
     return ending;
   }
@@ -221,22 +226,22 @@ export class OrderAttempt {
    * Stores the attempt on the device. Call this after each approved payment, and before anything is sent that may place
    * the order.
    */
-  private note(purchase: Payable, sent: Pick<Attempt, 'sentAt' | 'isFromPage'> = {}): Attempt {
-    const attempt = { ...this.describe(purchase), ...sent };
-    this.pending.open = attempt;
+  private storeAttempt(purchase: Payable, sent: Pick<Attempt, 'sentAt' | 'isFromPage'> = {}): Attempt {
+    const attempt = { ...this.createAttempt(purchase), ...sent };
+    this.pending.openAttempt = attempt;
     return attempt;
   }
 
-  private describe({ order, total, due = total.shown }: Payable): Attempt {
+  private createAttempt({ order, total, due = total.shown }: Payable): Attempt {
     const { orderId, statusId, cartId, areaId, deliveryTimeId, deliveryTimeDate, payments } = order;
     const { creditCards = [] } = this.user.settings;
-    const approved = approvedOf(payments).map(({ chargeType: _, ...payment }) => {
+    const approved = approvedPayments(payments).map(({ chargeType: _, ...payment }) => {
       const { amount, creditCardId, isMain, preAuthAmount } = payment;
       const lastFourDigits = creditCards.find(({ id }) => id === creditCardId)?.lastFourDigits;
       return { ...payment, cvv: undefined, lastFourDigits, amount: amount ?? (isMain ? due : (preAuthAmount ?? due)) };
     });
     const query = { orderId, statusId, cartId, areaId, deliveryTimeId, deliveryTimeDate, total: total.shown };
-    return { ...query, branchId: this.chosen.branch?.id, approved, quantities: quantitiesIn(this.cart) };
+    return { ...query, branchId: this.chosen.branch?.id, approved, quantities: cartQuantities(this.cart) };
   }
 }
 
@@ -245,7 +250,7 @@ export class OrderAttempt {
  * cards, vouchers and points have tokens, too, but these need no release: they only identify the card or the points,
  * and can also pay for the next order.
  */
-const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
+const approvedPayments = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(
     ({ methodId, token }, at) =>
       token && !traitsOf(methodId).isByAccount && (methodId === EBT || at === payments.length - 1),
@@ -255,4 +260,4 @@ const approvedOf = (payments: OrderPayment[]): OrderPayment[] =>
  * Whether the back end itself has responded, so that it isn't working on the order any more. It reports its own errors
  * with status 500. Other statuses of an outage come from servers in front of it.
  */
-const isAnswer = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });
+const isFinalResponse = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });

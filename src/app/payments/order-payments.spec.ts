@@ -1,6 +1,6 @@
 import { PAYMENT_METHODS, type PaymentMethodId, type PaymentMethodName } from './methods';
-import { type Bill, dueOf } from './bill';
-import { orderPayments, restOf, triesFor } from './order-payments';
+import { type Bill, amountDue } from './bill';
+import { orderPayments, mainAmount, triesFor } from './order-payments';
 import type { GiftCardRedemption, OrderPayment, PaymentDetails } from './types';
 
 const { IDS, NAMES } = PAYMENT_METHODS;
@@ -47,14 +47,14 @@ it('the payments add up to exactly the amount due, for all combinations of metho
     const payments = orderPayments(details, bill, true);
     const parts = payments.slice(0, -1);
     const cents = parts.map(({ amount }) => Math.round(amount! * 100));
-    const rest = Math.round(restOf(payments, bill) * 100);
+    const rest = Math.round(mainAmount(payments, bill) * 100);
     const limited = parts.find(({ methodId }) => methodId === MAX_GIFT_CARD)?.amount ?? 0;
     const isRight =
       payments.filter(({ isMain }) => isMain).length === 1 &&
       cents.every(each => each > 0) &&
       rest >= 0 &&
-      cents.reduce((sum, each) => sum + each, rest) === Math.round(dueOf(bill) * 100) &&
-      limited <= Math.max(0, dueOf(bill) - off);
+      cents.reduce((sum, each) => sum + each, rest) === Math.round(amountDue(bill) * 100) &&
+      limited <= Math.max(0, amountDue(bill) - off);
     if (!isRight) expect({ details, bill }).toEqual(payments);
     if (!rest && parts.length) covered++;
   }

@@ -1,9 +1,9 @@
 import { roundCurrency } from '../frame/filters/currency';
 import { CREDIT_CARD_TYPES } from './enums';
-import { type Bill, dueOf } from './bill';
+import { type Bill, amountDue } from './bill';
 import { usableCashback } from './cashback';
-import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId, leadsToPage, traitsOf } from './methods';
-import { isConsentGiven } from './paypal-consent';
+import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodId, opensOwnPage, traitsOf } from './methods';
+import { hasSingleConsent } from './paypal-consent';
 import type { OrderPayment, PaymentDetails } from './types';
 import { isVoucher } from './voucher';
 
@@ -19,17 +19,17 @@ export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCar
   const isWhole = isEbt || details.isStandAlonePaymentMethod;
   const parts = [
     ...(isEbt ? ebtPayments(details) : []),
-    ...(isWhole ? [] : partPayments(details, bill)),
-    ...voucher(details),
+    ...(isWhole ? [] : partialPayments(details, bill)),
+    ...voucherPayments(details),
   ];
-  return withinBill([...parts, mainPayment(details, isRememberCardsMode)], bill);
+  return limitToBill([...parts, mainPayment(details, isRememberCardsMode)], bill);
 }
 
 /**
  * Lowers the payments that exceed the bill, from the first to the last. Leaves out those that have nothing left to pay.
  */
-function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
-  const due = dueOf(bill);
+function limitToBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
+  const due = amountDue(bill);
   let paid = 0;
   return payments.flatMap(payment => {
     if (payment.isMain) return payment;
@@ -43,8 +43,8 @@ function withinBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
 }
 
 /** Returns the amount that the main payment pays. */
-export const restOf = (payments: OrderPayment[], bill: Bill): number =>
-  roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), dueOf(bill)));
+export const mainAmount = (payments: OrderPayment[], bill: Bill): number =>
+  roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), amountDue(bill)));
 
 /** Returns how many times an order with these payments may be sent. */
 export const triesFor = (payments: OrderPayment[]): number =>
@@ -56,7 +56,7 @@ function ebtPayments({ ebt, ebtCard }: PaymentDetails): OrderPayment[] {
   return [...pay(EBT_SNAP, ebt?.fsAmount), ...pay(EBT_CASH, ebt?.cbAmount)];
 }
 
-function partPayments(details: PaymentDetails, bill: Bill): OrderPayment[] {
+function partialPayments(details: PaymentDetails, bill: Bill): OrderPayment[] {
   const { giftCards = {}, isUsedCashbackPoints, userCashbackLoyalty: points } = details;
   const payments: OrderPayment[] = [];
   if (isUsedCashbackPoints && points) {
@@ -77,7 +77,7 @@ function partPayments(details: PaymentDetails, bill: Bill): OrderPayment[] {
   return payments;
 }
 
-function voucher({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[] {
+function voucherPayments({ paymentMethod, tavPlusCard }: PaymentDetails): OrderPayment[] {
   if (!tavPlusCard?.amount || !isVoucher(paymentMethod)) return [];
   const { amount, token, lastFourDigits } = tavPlusCard;
   const methodId = ID_BY_NAME[paymentMethod!];
@@ -103,11 +103,11 @@ export function mainPayment(details: PaymentDetails, isRememberCardsMode: boolea
   } else if (methodId === IDS.STORE_CREDIT && details.storeCredit) {
     main.token = details.storeCredit.trim();
   } else if (methodId === IDS.PAYPAL && (paymentToken || paypalAccount)) {
-    if (isConsentGiven(details)) main.token = paymentToken;
+    if (hasSingleConsent(details)) main.token = paymentToken;
     else main.billingAgreement = paypalAccount?.billingAgreement ?? null;
   } else if (methodId === IDS.ORGANIZATION) {
     main.token = details.orderNumber?.trim();
-  } else if (leadsToPage(methodId) && paymentToken) {
+  } else if (opensOwnPage(methodId) && paymentToken) {
     Object.assign(main, { token: paymentToken, authNum });
   }
   return main;

@@ -35,9 +35,10 @@ export class OrderSearch {
   private readonly api = inject(Api);
   private readonly orders = inject(Orders);
 
-  async ask(about: OrderQuery, branchId?: number): Promise<number | undefined> {
+  async findOrderId(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     const { orderId: changed, cartId, areaId, deliveryTimeId, deliveryTimeDate, total } = about;
-    if (changed && !cartId) return isApproved(await this.orders.getOrderStatus(changed), about) ? changed : undefined;
+    if (changed && !cartId)
+      return isChangeApproved(await this.orders.getOrderStatus(changed), about) ? changed : undefined;
     const data = { cartId, areaId, deliveryTimeId, deliveryTimeDate, total };
     const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/isDuplicateOrder`;
     const { orderExists, orderId } = await this.api.request<{ orderExists?: boolean; orderId?: number }>(
@@ -51,38 +52,38 @@ export class OrderSearch {
    * Looks for an existing order before anything is paid. Doesn't do so while an order is being edited in the cart,
    * because `OrderEdit` notices by itself if another device ends the edit.
    */
-  async askFirst(about: OrderQuery, branchId?: number): Promise<number | undefined> {
+  async findBeforePaying(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     const { orderId: changed, cartId } = about;
-    if (!changed) return this.ask(about, branchId);
+    if (!changed) return this.findOrderId(about, branchId);
     const now = cartId ? undefined : await quietly(this.orders.getOrderStatus(changed));
-    return now?.statusId === USER_CONFIRMED && isApproved(now, about) ? changed : undefined;
+    return now?.statusId === USER_CONFIRMED && isChangeApproved(now, about) ? changed : undefined;
   }
 
   /**
    * Looks for an existing order. If the back end refuses the request, for example because the cart or the slot no
    * longer exists, searches the shopper's latest orders instead.
    */
-  async askAnyway(about: OrderQuery, branchId?: number): Promise<number | undefined> {
+  async findWithFallback(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     try {
-      return await this.ask(about, branchId);
+      return await this.findOrderId(about, branchId);
     } catch (failure) {
       if (isOutage(failure) || (failure as RequestError).statusCode === 401) throw failure;
       const { cartId, orderId } = about;
-      const latest = await this.orders.getLatest();
+      const latest = await this.orders.getRecentOrders();
       const order = latest.find(each => (cartId ? each.cartId === cartId : each.id === orderId));
-      return cartId || isApproved(order, about) ? order?.id : undefined;
+      return cartId || isChangeApproved(order, about) ? order?.id : undefined;
     }
   }
 
   /** Returns whether the order may have been paid with these payments. If not, another device has paid for it. */
-  async isPaidBy(orderId: number, payments: OrderPayment[]): Promise<boolean> {
+  async mayBePaidBy(orderId: number, payments: OrderPayment[]): Promise<boolean> {
     const { paymentData } = await this.orders.getOrderDetails(orderId, { fireAndForgot: true });
     const main = paymentData?.mainPayment;
     if (!main?.paymentMethodId) return true;
     return payments.every(({ methodId, lastFourDigits: digits }) =>
       methodId === PAYMENT_METHODS.IDS.EBT
         ? !!paymentData?.ebtPayment
-        : methodId === main.paymentMethodId && isSameCard(digits, main.lastFourDigits),
+        : methodId === main.paymentMethodId && maySameCard(digits, main.lastFourDigits),
     );
   }
 }
@@ -91,12 +92,12 @@ export class OrderSearch {
  * Whether two cards may be the same by their last digits. Also true if the digits of one card aren't known. The back
  * end may have lost leading zeros.
  */
-const isSameCard = (digits?: string, others?: string): boolean =>
+const maySameCard = (digits?: string, others?: string): boolean =>
   !digits || !others || digits === others || Number(digits) === Number(others);
 
 /**
  * Whether the store's changes of the order are approved and paid. The order has a new status then, and no longer waits
  * for the shopper.
  */
-const isApproved = (order: { statusId?: OrderStatus } | undefined, { statusId: before }: OrderQuery): boolean =>
+const isChangeApproved = (order: { statusId?: OrderStatus } | undefined, { statusId: before }: OrderQuery): boolean =>
   !!order && ![before, WAITING_FOR_CONFIRMATION, CANCELLED].includes(order.statusId);

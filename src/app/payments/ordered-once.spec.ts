@@ -1,6 +1,6 @@
 import { Injector } from '@angular/core';
-import { createLocks } from '../../testing/locks';
-import { randomFrom } from '../../testing/random';
+import { mockLocks } from '../../testing/locks';
+import { seededRandom } from '../../testing/random';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { ChosenArea } from '../areas/chosen-area';
@@ -101,7 +101,7 @@ const seeds = Array.from({ length: 200 }, (_, i) => i * 7919 + 1);
 it.each(seeds)('orders and charges each cart once despite outages, and tells the shopper (seed %i)', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
-  const random = randomFrom(seed);
+  const random = seededRandom(seed);
   const shop = new Shop(random);
   /**
    * Whether the card's page belongs to its provider, so that the back end places the order when the card is charged.
@@ -111,7 +111,7 @@ it.each(seeds)('orders and charges each cart once despite outages, and tells the
   /** What the shopper was last told about each cart that was sent. */
   const heard = new Map<number, 'placed' | 'failed'>();
   let [isCalm, isDown, life, sentCart] = [false, false, 0, 0];
-  const locks = createLocks();
+  const locks = mockLocks();
   vi.stubGlobal('navigator', { onLine: true, locks });
 
   const openTab = () => {
@@ -181,12 +181,12 @@ it.each(seeds)('orders and charges each cart once despite outages, and tells the
         { provide: Cart, useValue: cart },
         { provide: MDesign, useValue: { alert, confirm: async () => false } },
         { provide: Orders, useValue: { getOrderDetails: (id: number) => whileOpen(ask(() => details(id))) } },
-        { provide: PaymentPages, useValue: { open: (page: Approval) => whileOpen(open(page)) } },
+        { provide: PaymentPages, useValue: { approveOnPage: (page: Approval) => whileOpen(open(page)) } },
         { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
         { provide: SHOW_FOUND, useValue: showFound },
         {
           provide: TotalCheck,
-          useValue: { findProblem: (total: Total, id: number) => whileOpen(findProblem(total, id)) },
+          useValue: { reloadAndCheck: (total: Total, id: number) => whileOpen(findProblem(total, id)) },
         },
         {
           provide: User,
@@ -212,7 +212,7 @@ it.each(seeds)('orders and charges each cart once despite outages, and tells the
         const sent = structuredClone({ cartId, payments });
         return whileOpen(ask(() => shop.order(sent)));
       };
-      const ending = await attempt.run({
+      const ending = await attempt.payAndSend({
         order: { cartId, payments },
         total: { shown, now: () => cart.total },
         approve,
@@ -222,7 +222,7 @@ it.each(seeds)('orders and charges each cart once despite outages, and tells the
       if (ending.is === 'refused' && isSent) heard.set(cartId, 'failed');
       Object.assign(cart, { serverCartId: shop.cart.id, total: shop.cart.total });
     };
-    if (localStorage.getItem(PENDING_ORDER)) void injector.get(AttemptOutcome).look();
+    if (localStorage.getItem(PENDING_ORDER)) void injector.get(AttemptOutcome).searchUntilKnown();
     return press;
   };
 

@@ -33,8 +33,8 @@ const ADDING_PAGES = {
 export type AddedMethodId = keyof typeof ADDING_PAGES;
 
 /** Returns the URL of the page on which the shopper adds a card. It contains the login token, so never log it. */
-export function addingPage(methodId: AddedMethodId, config: PaymentsConfig, options: AddCardOptions): string {
-  return page(ADDING_PAGES[methodId], config, {
+export function addCardUrl(methodId: AddedMethodId, config: PaymentsConfig, options: AddCardOptions): string {
+  return pageUrl(ADDING_PAGES[methodId], config, {
     cartId: options.cartId || config.cartId,
     orderId: options.orderId,
     branchId: config.branchId,
@@ -50,8 +50,8 @@ export function addingPage(methodId: AddedMethodId, config: PaymentsConfig, opti
 /**
  * Returns the URL of the page on which the shopper pays. It contains the login token and maybe a CVV, so never log it.
  */
-export function payingPage(methodId: PaymentMethodId, config: PaymentsConfig, options: PayOptions): string {
-  return page(traitsOf(methodId).page ?? 'initpayment', config, {
+export function paymentUrl(methodId: PaymentMethodId, config: PaymentsConfig, options: PayOptions): string {
+  return pageUrl(traitsOf(methodId).page ?? 'initpayment', config, {
     cartId: options.cartId || config.cartId,
     orderId: options.orderId,
     creditCardId: options.creditCardId,
@@ -66,7 +66,7 @@ export function payingPage(methodId: PaymentMethodId, config: PaymentsConfig, op
 }
 
 /** Returns the URL of a payment page. Leaves out parameters without a value. */
-function page(
+function pageUrl(
   name: string,
   { domain, retailerId, userId, token }: PaymentsConfig,
   query: Record<string, string | number | boolean | undefined>,

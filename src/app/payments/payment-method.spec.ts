@@ -1,4 +1,4 @@
-import { useDisplay } from '../frame/filters/display';
+import { setDisplay } from '../frame/filters/display';
 import { EnLanguage, HeLanguage } from '../translations/languages';
 import { PAYMENT_METHODS } from './methods';
 import { paymentMethod } from './payment-method';
@@ -6,7 +6,7 @@ import { paymentMethod } from './payment-method';
 it('returns the retailer’s name for a gift card if there is one in the language, or else the app’s name', () => {
   const settings = { giftCardNamesSettings: { 18: { 1: 'מתנה' } } };
   const use = (language: typeof EnLanguage) =>
-    useDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });
+    setDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });
   use(HeLanguage);
   expect([paymentMethod(18), paymentMethod(18, true), paymentMethod(18, false, EnLanguage), paymentMethod(2)]).toEqual([
     'מתנה',

@@ -3,8 +3,8 @@ import { ChosenArea } from '../areas/chosen-area';
 import { MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 import { PageClosed } from './finish-message';
-import { PAYMENT_METHODS, PAYMENT_TYPES, leadsToPage } from './methods';
-import { isCardProvedOnPayment } from './offered-methods';
+import { PAYMENT_METHODS, PAYMENT_TYPES, opensOwnPage } from './methods';
+import { mayNeedCardConfirmation } from './offered-methods';
 import { PaymentsService } from './payments-service';
 import type { OrderPayment, PaymentDetails, PaymentFinish, PayOptions } from './types';
 import { WaitingWindow } from './waiting-window';
@@ -38,10 +38,10 @@ export class PaymentPages {
    * Runs `work`, which opens the payment pages later. If the first page needs a window, opens the window at once,
    * because browsers block windows that don't open right after a tap.
    */
-  lead<T>([first]: Approval[], work: () => Promise<T>): Promise<T> {
+  runWithWindow<T>([first]: Approval[], work: () => Promise<T>): Promise<T> {
     const { methodId } = first?.payment ?? {};
-    const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : leadsToPage(methodId);
-    return isInWindow ? this.waiting.during(work) : work();
+    const isInWindow = methodId === CREDIT_CARD ? this.payments.areCardsInWindow : opensOwnPage(methodId);
+    return isInWindow ? this.waiting.openDuring(work) : work();
   }
 
   /**
@@ -49,11 +49,11 @@ export class PaymentPages {
    * that isn't stored or needs a confirmation (3-D Secure).
    */
   approvals(payments: OrderPayment[], { isRememberCardsMode, creditCard, byPin, byCard }: PageOptions): Approval[] {
-    const isCardOnPage = !isRememberCardsMode || (!!creditCard?.is3DS && isCardProvedOnPayment(this.chosen));
+    const isCardOnPage = !isRememberCardsMode || (!!creditCard?.is3DS && mayNeedCardConfirmation(this.chosen));
     return payments.flatMap(payment => {
       const { methodId } = payment;
       if (methodId === EBT) return { payment, options: byPin };
-      const isOnPage = leadsToPage(methodId) || (methodId === CREDIT_CARD && isCardOnPage);
+      const isOnPage = opensOwnPage(methodId) || (methodId === CREDIT_CARD && isCardOnPage);
       return isOnPage ? { payment, options: byCard } : [];
     });
   }
@@ -62,15 +62,15 @@ export class PaymentPages {
    * Opens the page of a payment, and adds the result, such as a token, to the payment. Returns the order if the back
    * end has already placed or changed it. Rejects if the shopper cancels or the payment fails.
    */
-  async open({ payment, options = {}, take }: Approval): Promise<PaymentFinish['actionResponse']> {
+  async approveOnPage({ payment, options = {}, take }: Approval): Promise<PaymentFinish['actionResponse']> {
     const { methodId } = payment;
-    if (methodId === EBT) await this.askPin(payment, options);
-    else if (leadsToPage(methodId)) await this.openWallet(payment, options);
+    if (methodId === EBT) await this.approveByPin(payment, options);
+    else if (opensOwnPage(methodId)) await this.approveByWallet(payment, options);
     else {
       const { creditCardId, cvv } = payment;
       const answer = await this.payments.payWithCreditCard({ creditCardId, cvv, ...options });
       if (answer.actionResponse) return answer.actionResponse;
-      Object.assign(payment, paidByCard(answer), take?.(answer));
+      Object.assign(payment, cardPaymentFields(answer), take?.(answer));
     }
     return undefined;
   }
@@ -78,7 +78,7 @@ export class PaymentPages {
   /**
    * Opens the page for the PIN of an EBT card. Food stamps and cash benefits are two payments, each with its own page.
    */
-  private async askPin(payment: OrderPayment, options: PayOptions): Promise<void> {
+  private async approveByPin(payment: OrderPayment, options: PayOptions): Promise<void> {
     const { creditCardId, typeId } = payment;
     const card = translate(typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash');
     const isSure = await this.design.confirm({
@@ -95,7 +95,7 @@ export class PaymentPages {
     payment.token = paymentToken;
   }
 
-  private async openWallet(payment: OrderPayment, { orderId, cartId }: PayOptions): Promise<void> {
+  private async approveByWallet(payment: OrderPayment, { orderId, cartId }: PayOptions): Promise<void> {
     const answer = await this.payments.openWallet(payment.methodId, { orderId, cartId });
     const { error, paymentToken, authNum } = answer ?? {};
     const reason = typeof error === 'object' ? error.error : error;
@@ -105,7 +105,7 @@ export class PaymentPages {
   }
 }
 
-const paidByCard = ({ skip3DS, paymentToken: token, ...answer }: PaymentFinish): Partial<OrderPayment> => {
+const cardPaymentFields = ({ skip3DS, paymentToken: token, ...answer }: PaymentFinish): Partial<OrderPayment> => {
   const { authNum, isPaymentCompleted, amount: preAuthAmount, paymentsNumber } = answer;
   if (skip3DS) return { skip3DS };
   return { token, authNum, isPaymentCompleted, preAuthAmount, ...(paymentsNumber && { paymentsNumber }) };

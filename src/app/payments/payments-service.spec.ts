@@ -249,7 +249,7 @@ describe('a page in a window', () => {
     const { payments, api } = setUp({ retailer: EXTERNAL, request });
     const waiting = TestBed.inject(WaitingWindow);
     const pay = () => payments.payWithCreditCard({ cvv: '123', action: 'checkout', actionData: { cartId: 12 } });
-    const end = watch(waiting.during(pay));
+    const end = watch(waiting.openDuring(pay));
     expect(window.open).toHaveBeenCalledTimes(1);
     await soon();
     expect(api.mock.calls[0][0]).toMatchObject({ data: { cvv: '123', action: 'checkout', cartId: 12, branchId: 3 } });
@@ -262,7 +262,7 @@ describe('a page in a window', () => {
     expect(window.open).toHaveBeenCalledTimes(1);
     expect(opened.close).not.toHaveBeenCalled();
 
-    const late = watch(waiting.during(pay));
+    const late = watch(waiting.openDuring(pay));
     await soon();
     expect(opened.close).toHaveBeenCalledTimes(1);
     expect(late.error).toEqual({ statusCode: 503 });
@@ -272,7 +272,7 @@ describe('a page in a window', () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     setUp();
-    void TestBed.inject(WaitingWindow).during(() => new Promise(() => undefined));
+    void TestBed.inject(WaitingWindow).openDuring(() => new Promise(() => undefined));
     TestBed.inject(Events).emit('mDesign.shown');
     expect(opened.close).toHaveBeenCalledTimes(1);
   });

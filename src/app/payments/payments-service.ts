@@ -6,10 +6,10 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
-import { PageClosed, PaymentPage, onFinish, showInWindow } from './finish-message';
+import { PageClosed, PaymentPage, listenForFinish, showInWindow } from './finish-message';
 import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type PaymentMethodId, traitsOf } from './methods';
-import { isOrderedOnPage } from './offered-methods';
-import { type AddedMethodId, type PaymentsConfig, addingPage, payingPage } from './page-address';
+import { isOrderPlacedOnPage } from './offered-methods';
+import { type AddedMethodId, type PaymentsConfig, addCardUrl, paymentUrl } from './page-address';
 import { showPaymentErrorDialog } from './payment-errors';
 import type { IFrameOptions } from './payment-iframe-dialog/payment-iframe-dialog';
 import type { AddCardOptions, EbtBalance, GiftCardBalance, PayOptions, PaymentFinish, VoucherAnswer } from './types';
@@ -63,7 +63,7 @@ export class PaymentsService {
     const load = () => import('./inner-payment-dialog').then(m => m.InnerPaymentDialog);
     const getGiftCardBalance = (cardNum: string) => this.getGiftCardBalance(methodId, cardNum);
     const answer = this.design.dialog({ load, inputs: { getGiftCardBalance, typed }, focusOnOpen: false });
-    return answer.catch(closed) as Promise<VoucherAnswer | undefined>;
+    return answer.catch(ignoreClosedDialog) as Promise<VoucherAnswer | undefined>;
   }
 
   /**
@@ -73,10 +73,10 @@ export class PaymentsService {
   async payWithCreditCard(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(CREDIT_CARD);
     const { isExternalFlow, isInWindow } = config;
-    const url = await this.payUrl(CREDIT_CARD, config, options);
+    const url = await this.loadPaymentUrl(CREDIT_CARD, config, options);
     const finish = `${isExternalFlow ? 'external_' : ''}payment_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
-    return this.check(
+    return this.requireSuccess(
       await (isInWindow
         ? this.showInWindow(page)
         : this.showInFrame(page, { paymentMethodId: CREDIT_CARD, isAddCard: false })),
@@ -86,22 +86,24 @@ export class PaymentsService {
   /** Opens the page on which the shopper pays with the PIN of an EBT card. Rejects like `payWithCreditCard`. */
   async initEBTPayment(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(EBT);
-    const url = payingPage(EBT, config, options);
+    const url = paymentUrl(EBT, config, options);
     const page = { url, finish: traitsOf(EBT).finish!, from: [config.domain, url] };
     const { isHideCancelIconBtn } = options;
-    return this.check(await this.showInFrame(page, { isHideCancelIconBtn, paymentMethodId: EBT, isAddCard: false }));
+    return this.requireSuccess(
+      await this.showInFrame(page, { isHideCancelIconBtn, paymentMethodId: EBT, isAddCard: false }),
+    );
   }
 
   /** Opens the page of a wallet in a window. Returns its result, or undefined if the shopper has closed the window. */
   async openWallet(methodId: PaymentMethodId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
-    const url = payingPage(methodId, config, options);
+    const url = paymentUrl(methodId, config, options);
     return this.showInWindow({ url, finish: traitsOf(methodId).finish!, from: [config.domain, url] });
   }
 
   /** Returns the URL of a payment page, for callers that open the page themselves. No screen uses this yet. */
   async getPaymentUrl(methodId: PaymentMethodId, options: PayOptions = {}): Promise<string> {
-    return this.payUrl(methodId, await this.getConfig(methodId), options);
+    return this.loadPaymentUrl(methodId, await this.getConfig(methodId), options);
   }
 
   /** Requests the balance of an EBT card. The token comes from the page for the card's PIN. No screen uses this yet. */
@@ -132,12 +134,16 @@ export class PaymentsService {
       languageId: config.language.id,
       domain,
       isInWindow: methodId === CREDIT_CARD && this.areCardsInWindow,
-      isExternalFlow: methodId === CREDIT_CARD && isOrderedOnPage(config, this.chosen),
+      isExternalFlow: methodId === CREDIT_CARD && isOrderPlacedOnPage(config, this.chosen),
     };
   }
 
-  private async payUrl(methodId: PaymentMethodId, config: PaymentsConfig, options: PayOptions): Promise<string> {
-    if (!config.isExternalFlow) return payingPage(methodId, config, options);
+  private async loadPaymentUrl(
+    methodId: PaymentMethodId,
+    config: PaymentsConfig,
+    options: PayOptions,
+  ): Promise<string> {
+    if (!config.isExternalFlow) return paymentUrl(methodId, config, options);
     const { cartId, orderId, creditCardId, cvv, isPickup, deliveryDate, action, actionData } = options;
     const { languageId, branchId } = config;
     const { url } = await this.api.request<{ url: string }>({
@@ -155,7 +161,7 @@ export class PaymentsService {
   private async addCard(methodId: AddedMethodId, options: AddCardOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
     const { isInWindow } = config;
-    const url = addingPage(methodId, config, options);
+    const url = addCardUrl(methodId, config, options);
     const finish = `add_card_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
     const { isLoyalty, club } = options;
@@ -169,7 +175,7 @@ export class PaymentsService {
   private showInWindow(page: PaymentPage): Promise<PaymentFinish | undefined> {
     const content = 'The next page opens in a new window.';
     const mayGoOn = (until?: Promise<unknown>) => this.design.confirm({ content, ok: 'Continue', until });
-    return showInWindow(page, mayGoOn, this.waiting.take());
+    return showInWindow(page, mayGoOn, this.waiting.takeWindow());
   }
 
   /** Shows the page in a dialog. Returns its finish message, or undefined if the shopper closes the dialog first. */
@@ -181,17 +187,17 @@ export class PaymentsService {
     let answer: PaymentFinish | undefined;
     let stop!: () => void;
     const finished = new Promise<void>(resolve => {
-      stop = onFinish(page, message => {
+      stop = listenForFinish(page, message => {
         answer ??= message;
         resolve();
       });
     });
     const inputs = { options: { ...options, url: page.url }, finished };
-    await this.design.dialog({ load, inputs, focusOnOpen: false }).catch(closed).finally(stop);
+    await this.design.dialog({ load, inputs, focusOnOpen: false }).catch(ignoreClosedDialog).finally(stop);
     return answer;
   }
 
-  private check(answer: PaymentFinish | undefined): PaymentFinish {
+  private requireSuccess(answer: PaymentFinish | undefined): PaymentFinish {
     if (answer?.error) {
       const error = typeof answer.error === 'string' ? answer.error : answer.error.error;
       void showPaymentErrorDialog(this.design, { error });
@@ -203,6 +209,6 @@ export class PaymentsService {
 }
 
 /** Handles a dialog that was closed without a result. Rethrows `reason` if it is an error. */
-function closed(reason: unknown): undefined {
+function ignoreClosedDialog(reason: unknown): undefined {
   if (reason && !(reason instanceof LocationChange)) throw reason;
 }

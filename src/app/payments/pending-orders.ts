@@ -45,42 +45,42 @@ export class PendingOrders {
   private readonly session = inject(Session);
 
   /** The attempt whose result isn't known yet. */
-  get open(): Attempt | undefined {
+  get openAttempt(): Attempt | undefined {
     return this.memory.open;
   }
 
-  set open(open: Attempt | undefined) {
+  set openAttempt(open: Attempt | undefined) {
     this.memory = { ...this.memory, open };
   }
 
   /** Ended attempts whose payments still have to be released, unless it turns out that an order uses them. */
-  get unused(): Attempt[] {
+  get endedAttempts(): Attempt[] {
     return this.memory.unused ?? [];
   }
 
-  set unused(unused: Attempt[]) {
+  set endedAttempts(unused: Attempt[]) {
     this.memory = { ...this.memory, unused };
   }
 
-  private get owner(): string | undefined {
+  private get ownerKey(): string | undefined {
     const login = this.session.getUserLoginData();
     return login && `${this.config.retailerId}/${login.uid}`;
   }
 
-  private get all(): Record<string, Memory> {
+  private get allMemories(): Record<string, Memory> {
     return tryParseJson<Record<string, Memory>>(onDevice.getItem(PENDING_ORDER), {});
   }
 
   private get memory(): Memory {
-    return (this.owner && this.all[this.owner]) || {};
+    return (this.ownerKey && this.allMemories[this.ownerKey]) || {};
   }
 
   private set memory({ open, unused }: Memory) {
-    const { owner } = this;
+    const { ownerKey } = this;
     // The login may have expired between two tries. What is already stored stays for the shopper's next login.
-    if (!owner) return;
-    const { [owner]: _, ...others } = this.all;
-    const all = open || unused?.length ? { ...others, [owner]: { open, unused } } : others;
+    if (!ownerKey) return;
+    const { [ownerKey]: _, ...others } = this.allMemories;
+    const all = open || unused?.length ? { ...others, [ownerKey]: { open, unused } } : others;
     if (Object.keys(all).length) onDevice.setItem(PENDING_ORDER, JSON.stringify(all));
     else onDevice.removeItem(PENDING_ORDER);
   }

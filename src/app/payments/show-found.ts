@@ -1,4 +1,4 @@
-import { hook } from '../frame/hook';
+import { declareHook } from '../frame/hook';
 import type { Attempt } from './pending-orders';
 
 /**
@@ -9,4 +9,4 @@ export type FoundOrder =
   Attempt | (Pick<Attempt, 'foundId' | 'cartId'> & { orderId?: undefined; quantities?: undefined });
 
 /** Shows the shopper an order, or a change of one, that was found later, for example because its response got lost. */
-export const SHOW_FOUND = hook<(order: FoundOrder) => Promise<void>>('showFound of OrderAttempt');
+export const SHOW_FOUND = declareHook<(order: FoundOrder) => Promise<void>>('showFound of OrderAttempt');

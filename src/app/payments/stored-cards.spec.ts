@@ -27,13 +27,13 @@ it('the cards count as out of date after a failed reload, until the account has 
   TestBed.configureTestingModule({
     providers: [
       { provide: User, useValue: user },
-      { provide: MDesign, useValue: { confirm: async () => false, ask: async () => false } },
+      { provide: MDesign, useValue: { confirm: async () => false, askYesOrNo: async () => false } },
       ...[Api, Config, PaymentsService].map(provide => ({ provide, useValue: {} })),
     ],
   });
   const stored = TestBed.inject(StoredCards);
-  await stored.readAgain();
-  expect(stored.isBehind).toBe(true);
+  await stored.reloadAccount();
+  expect(stored.isOutOfDate).toBe(true);
   user.timesRead++;
-  expect(stored.isBehind).toBe(false);
+  expect(stored.isOutOfDate).toBe(false);
 });

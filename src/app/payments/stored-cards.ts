@@ -7,7 +7,7 @@ import { isOutage } from '../frame/api/outage';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { offerRetry } from '../frame/dialogs/offer-retry';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { PaymentsService } from './payments-service';
 import type { AddCardOptions } from './types';
 import { wait } from '../frame/wait';
@@ -30,7 +30,7 @@ export class StoredCards {
   private missedAt?: number;
 
   /** Whether the list of cards may be out of date, because the account couldn't be loaded since the last change. */
-  get isBehind(): boolean {
+  get isOutOfDate(): boolean {
     return this.missedAt === this.user.timesRead && !!this.user.unread;
   }
 
@@ -40,24 +40,24 @@ export class StoredCards {
    */
   async addCreditCard(address?: Address): Promise<UserSettings> {
     await this.payments.addCreditCard(await this.askBillingAddress(address));
-    return this.readAgain();
+    return this.reloadAccount();
   }
 
   async addEBTCard(): Promise<UserSettings> {
     await this.payments.addEBTCard();
-    return this.readAgain();
+    return this.reloadAccount();
   }
 
   async removeCard(cardId: number): Promise<UserSettings> {
     await this.api.request({ method: 'DELETE', url: '/retailers/:rid/users/:uid/removecard', data: { cardId } });
-    return this.readAgain();
+    return this.reloadAccount();
   }
 
   /**
    * Loads the shopper's account after a change of the cards. If that fails because of an outage, offers a retry.
    * Otherwise, the change would seem to have failed, and the shopper would repeat it.
    */
-  async readAgain(): Promise<UserSettings> {
+  async reloadAccount(): Promise<UserSettings> {
     this.missedAt = undefined;
     await wait(UNTIL_KNOWN_MS);
     for (;;) {
@@ -82,7 +82,7 @@ export class StoredCards {
     const sendUserAddress = (await this.design.dialog({ load, inputs: { compiledUserAddress: text } })) as boolean;
     const billing = address ?? user.addresses![0];
     const { city = '', country = '', countryCode = '' } = billing;
-    const { getCountryCode } = await insist(() => import('../areas/countries'));
+    const { getCountryCode } = await loadWithRetries(() => import('../areas/countries'));
     return {
       sendUserAddress,
       address: streetLine(billing),

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../cart/cart';
-import { readAnew } from '../cart/sync/settled';
+import { readCartAgain } from '../cart/sync/settled';
 import { Events } from '../frame/events';
 import { roundCurrency } from '../frame/filters/currency';
 
@@ -27,8 +27,8 @@ export class TotalCheck {
    * Loads the cart again, and returns why it can't be ordered, or undefined if it can. The back end may remove products
    * from the cart that are no longer sold.
    */
-  async findProblem({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
-    const isRead = await readAnew(this.cart, this.events, { isPress: true });
+  async reloadAndCheck({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
+    const isRead = await readCartAgain(this.cart, this.events, { isPress: true });
     if (this.cart.serverCartId !== cartId) return 'ordered';
     if (!isRead) return 'unread';
     return roundCurrency(now()) === roundCurrency(shown) ? undefined : 'changed';

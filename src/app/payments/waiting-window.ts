@@ -13,7 +13,7 @@ export class WaitingWindow {
   private popup?: Window | null;
 
   constructor() {
-    const close = () => this.close();
+    const close = () => this.closeWindow();
     inject(Events).on('mDesign.shown', close);
     addEventListener('pagehide', close);
   }
@@ -22,26 +22,26 @@ export class WaitingWindow {
    * Opens the window, and runs `work`, which may take the window for its page. If it doesn't, closes the window
    * afterwards.
    */
-  during<T>(work: () => Promise<T>): Promise<T> {
+  openDuring<T>(work: () => Promise<T>): Promise<T> {
     if (!globalThis.nativeShell) {
       const [top, left] = [screen.height / 3 - 300, screen.width / 2 - 300];
       this.popup = window.open('', '_blank', `${POPUP_SIZE},top=${top},left=${left}`);
       if (this.popup) this.popup.document.body.textContent = translate('Loading...');
     }
-    return work().finally(() => this.close());
+    return work().finally(() => this.closeWindow());
   }
 
   /**
    * Hands the window over to the caller, who shows a page in it. Returns undefined if there is no window, for example
    * because the browser has blocked it.
    */
-  take(): Window | undefined {
+  takeWindow(): Window | undefined {
     const { popup } = this;
     this.popup = undefined;
     return popup ?? undefined;
   }
 
-  private close(): void {
-    this.take()?.close();
+  private closeWindow(): void {
+    this.takeWindow()?.close();
   }
 }

@@ -8,13 +8,13 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
     const isWanted = disclaimer.id === `bottle_disclaimer_${productId}`;
     disclaimer.classList.toggle('active', isWanted && !disclaimer.classList.contains('active'));
   }
-  document.addEventListener('click', closeElsewhere, { capture: true, once: true });
+  document.addEventListener('click', closeUnlessOwnButton, { capture: true, once: true });
 }
 
 /**
  * Closes the explanation after a tap elsewhere. A tap on its own button is handled by `showBottleDepositDisclaimer`.
  */
-function closeElsewhere({ target }: Event): void {
+function closeUnlessOwnButton({ target }: Event): void {
   if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
   // The product and its explanation may be on the screen twice.
   for (const open of document.querySelectorAll('.bottle-deposit-disclaimer.active')) open.classList.remove('active');

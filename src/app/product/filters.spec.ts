@@ -1,7 +1,7 @@
 import type { CartLine } from '../cart/types';
 import type { RetailerSettings } from '../frame/config/types';
 import { roundCurrency } from '../frame/filters/currency';
-import { useDisplay } from '../frame/filters/display';
+import { setDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import {
   cartLineQuantity,
@@ -14,7 +14,7 @@ import {
 } from './filters';
 
 const use = (retailer?: Partial<RetailerSettings>) =>
-  useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer, defaultWeightUnitNames: { 2: 'kg' } });
+  setDisplay({ language: EnLanguage, retailerCulture: 'en', retailer, defaultWeightUnitNames: { 2: 'kg' } });
 
 beforeEach(() => use());
 

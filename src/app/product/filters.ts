@@ -11,7 +11,7 @@ import { translate } from '../frame/filters/translate';
 type Displayed = Partial<Product> | null | undefined;
 
 /** Adds or subtracts the tax, if the retailer stores prices with tax and shows them without, or the other way round. */
-function withTax(price: number, { taxAmount }: ProductBranch): number {
+function adjustTax(price: number, { taxAmount }: ProductBranch): number {
   const { isRegularPriceWithTax, includeTaxInPrice } = display.retailer ?? {};
   const factor = 1 + (taxAmount ?? 0);
   if (isRegularPriceWithTax && includeTaxInPrice === false) return price / factor;
@@ -24,14 +24,14 @@ export function regularPrice(product: Displayed, isCase = false, withoutLinked =
   if (!branch) return 0;
   const pack = isCase ? branch.case : null;
   const deposit = withoutLinked ? (branch.linkedProductPrice ?? 0) * (pack ? (pack.items ?? 1) : 1) : 0;
-  return withTax(((pack ? pack.price : branch.regularPrice) ?? 0) - deposit, branch);
+  return adjustTax(((pack ? pack.price : branch.regularPrice) ?? 0) - deposit, branch);
 }
 
 /** Returns a product's price in a sale, if it has one. */
 export function salePrice(product: Displayed, isCase = false): number | undefined {
   const branch = product?.branch;
   const price = isCase ? branch?.caseSalePrice : branch?.salePrice;
-  return branch && price != null ? withTax(price, branch) : undefined;
+  return branch && price != null ? adjustTax(price, branch) : undefined;
 }
 
 /**
@@ -88,16 +88,16 @@ export function productName(product: Displayed, isCase = false, field = 'short')
   return `${text} - ${size ? `${translate('Case of')} ${size}` : translate('Case')}`;
 }
 
-const shown = (image: ProductImage | null | undefined, silent: boolean): image is ProductImage =>
+const isShown = (image: ProductImage | null | undefined, silent: boolean): image is ProductImage =>
   !!image?.url && (silent || !image.isSilent);
 
 /** Returns the URL of a product's main picture. `silent` also allows a picture that lists don't show. */
 export const productImage = (product: Displayed, size?: ImageSize, silent = false): string =>
-  image(shown(product?.image, silent) ? product?.image?.url : '', size);
+  image(isShown(product?.image, silent) ? product?.image?.url : '', size);
 
 /** Returns a product's pictures, the main one first. */
 export const productImages = (product: Displayed, silent = false): ProductImage[] =>
-  [product?.image, ...(product?.images ?? [])].filter(each => shown(each, silent));
+  [product?.image, ...(product?.images ?? [])].filter(each => isShown(each, silent));
 
 @Pipe({ name: 'regularPrice', pure: false })
 export class RegularPricePipe implements PipeTransform {

@@ -1,7 +1,7 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
-import { nameOf, onDevice } from '../frame/kept';
+import { storedNameOf, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
 /** Called with the ids of the tags that were added or removed. Later changes wait until its promise has settled. */
@@ -28,22 +28,22 @@ export class PermanentFilters {
    * The ids of the tags, in the order in which they were added. This is always the same array, and only this service
    * changes it.
    */
-  readonly productTags: readonly number[] = stored();
+  readonly productTags: readonly number[] = storedTags();
   private readonly listeners = new Set<PermanentFiltersListener>();
   private readonly changed = new Set<number>();
   private told?: Promise<unknown[]>;
   private telling: Promise<unknown> = Promise.resolve();
   private timer?: ReturnType<typeof setTimeout>;
-  private tell = () => undefined as void;
+  private startNotifying = () => undefined as void;
 
   constructor() {
     // Another tab has changed the filters or the login. This tab has to show the same shop.
     addEventListener('storage', ({ key }) => {
-      if (key === nameOf(KEY) || key === LOGIN_KEY) quietly(this.showOnly(stored()));
+      if (key === storedNameOf(KEY) || key === LOGIN_KEY) quietly(this.applyInThisTab(storedTags()));
     });
     // After a logout, the shopper's filters no longer apply. They apply again after their next login. The filters of a
     // guest stay when the guest logs in.
-    inject(Events).on('session.ended', () => quietly(this.set(stored())));
+    inject(Events).on('session.ended', () => quietly(this.changeTags(storedTags())));
   }
 
   hasProductTagFilter(id: number): boolean {
@@ -61,21 +61,21 @@ export class PermanentFilters {
 
   addProductTagsFilters(ids: readonly number[], replaceOthers = false): Promise<unknown[]> {
     const kept = this.productTags.filter(id => !replaceOthers || ids.includes(id));
-    return this.set([...new Set([...kept, ...ids])]);
+    return this.changeTags([...new Set([...kept, ...ids])]);
   }
 
   removeProductTagsFilters(ids: readonly number[]): Promise<unknown[]> {
-    return this.set(this.productTags.filter(id => !ids.includes(id)));
+    return this.changeTags(this.productTags.filter(id => !ids.includes(id)));
   }
 
   /** Changes the filters only in this tab. The stored ones stay as the shopper has chosen them. */
-  showOnly(ids: readonly number[]): Promise<unknown[]> {
-    return this.set([...ids], false);
+  applyInThisTab(ids: readonly number[]): Promise<unknown[]> {
+    return this.changeTags([...ids], false);
   }
 
   /** No screen uses this yet. */
   clearProductTagsFilters(): Promise<unknown[]> {
-    return this.set([]);
+    return this.changeTags([]);
   }
 
   /** Calls `listener` after each change, until the returned function is called or `until` is destroyed. */
@@ -83,20 +83,20 @@ export class PermanentFilters {
     // The shopper may have left the screen before it subscribed.
     if (until?.destroyed) return () => undefined;
     this.listeners.add(listener);
-    const off = () => void this.listeners.delete(listener);
-    until?.onDestroy(off);
-    return off;
+    const unsubscribe = () => void this.listeners.delete(listener);
+    until?.onDestroy(unsubscribe);
+    return unsubscribe;
   }
 
   /**
    * Changes the filters and notifies the listeners. Changes that are less than 100 ms apart are reported together.
    * Resolves with the results of the listeners, or rejects with the first failure.
    */
-  private set(ids: number[], isKept = true): Promise<unknown[]> {
+  private changeTags(ids: number[], isKept = true): Promise<unknown[]> {
     // Stores the filters at once, because the app may be about to reload. Also stores unchanged ones, because the
     // storage may have been emptied.
-    if (isKept && (ids.length || !isOthers())) {
-      onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids, of: shopper() } satisfies Stored));
+    if (isKept && (ids.length || !belongToOtherShopper())) {
+      onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids, of: loggedInShopperId() } satisfies Stored));
     }
     const before = [...this.productTags];
     const changed = [...ids.filter(id => !before.includes(id)), ...before.filter(id => !ids.includes(id))];
@@ -105,16 +105,16 @@ export class PermanentFilters {
     for (const id of changed) this.changed.add(id);
     if (!this.told) {
       const before = this.telling;
-      const quiet = new Promise<void>(resolve => (this.tell = resolve));
-      this.told = quiet.then(() => before).then(() => this.flush());
+      const quiet = new Promise<void>(resolve => (this.startNotifying = resolve));
+      this.told = quiet.then(() => before).then(() => this.notifyListeners());
       this.telling = quietly(this.told);
     }
     clearTimeout(this.timer);
-    this.timer = setTimeout(this.tell, QUIET_MS);
+    this.timer = setTimeout(this.startNotifying, QUIET_MS);
     return this.told;
   }
 
-  private flush(): Promise<unknown[]> {
+  private notifyListeners(): Promise<unknown[]> {
     const changed = [...this.changed];
     this.changed.clear();
     this.told = undefined;
@@ -122,17 +122,17 @@ export class PermanentFilters {
   }
 }
 
-const read = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
+const readStored = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
 
 /** Returns the id of the shopper who is logged in on this device. */
-const shopper = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
+const loggedInShopperId = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
 
 /**
  * Whether the stored filters belong to a shopper who isn't logged in. They stay stored for that shopper's next login.
  */
-const isOthers = () => ![undefined, shopper()].includes(read().of);
+const belongToOtherShopper = () => ![undefined, loggedInShopperId()].includes(readStored().of);
 
-function stored(): number[] {
-  const ids = read()[PRODUCT_TAGS];
-  return Array.isArray(ids) && !isOthers() ? ids.filter(Number.isInteger) : [];
+function storedTags(): number[] {
+  const ids = readStored()[PRODUCT_TAGS];
+  return Array.isArray(ids) && !belongToOtherShopper() ? ids.filter(Number.isInteger) : [];
 }

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { Events } from '../frame/events';
-import { painted } from '../frame/painted';
+import { nextPaint } from '../frame/painted';
 import { extractHomeCarouselName } from './home-carousel-name';
 import type { ListContext } from './list-context';
 import type { Product } from './product';
@@ -28,7 +28,7 @@ export class ProductDialog {
     product.itemsData = { ...product.itemsData, ...context };
     this.urlDialogs.saveData('catalogProduct', product);
     // Waits until the tile shows that it was tapped, because opening the dialog takes a phone some time.
-    await painted();
+    await nextPaint();
     const { id, productId: catalogProduct } = product;
     this.events.emit('productPage', id);
     return this.urlDialogs.setDialogParams(catalogProduct ? { catalogProduct } : { product: id });

@@ -63,7 +63,7 @@ export class QvProductTags {
 
   /** Returns the tag if it is cached. Otherwise, begins to load it, so that a template finds it at a later check. */
   productTag(id: number): ProductTag | undefined {
-    return this.cache.peek(id);
+    return this.cache.getOrStartLoading(id);
   }
 
   /**

@@ -1,11 +1,11 @@
 import { product } from '../../testing/cart';
-import { useDisplay } from '../frame/filters/display';
+import { setDisplay } from '../frame/filters/display';
 import { EnLanguage } from '../translations/languages';
 import { getCashbackLabel, isSingleItemSpecial, productHasClubSpecial } from './running-specials';
 import { getProductUnit } from './sale-unit';
 
 const use = (retailer: object) =>
-  useDisplay({
+  setDisplay({
     language: EnLanguage,
     retailerCulture: 'en',
     defaultWeightUnitNames: { 2: 'kg' },

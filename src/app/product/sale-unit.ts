@@ -20,7 +20,7 @@ export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeigh
  * Converts a weight to pieces, if the product was weighed when the quantity was stored, and is now sold only by the
  * piece. Returns `units` if they are known. Otherwise, rounds the weight up.
  */
-export const inPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
+export const weightToPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
 
 /** Returns `soldBy` if the product is sold both by unit and by weight, otherwise false. */
 const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false =>
@@ -54,7 +54,7 @@ export const isSoldEitherWay = (product: Product): boolean =>
   isUnitsWeighable(product);
 
 /** Returns whether shopping lists count the product by unit or by weight. Their items contain only a number. */
-export const listedAs = ({ productDisplayModeId }: Pick<Product, 'productDisplayModeId'>): SoldBy =>
+export const soldByInLists = ({ productDisplayModeId }: Pick<Product, 'productDisplayModeId'>): SoldBy =>
   productDisplayModeId === PRODUCT_DISPLAY.WEIGHT.id ? 'Weight' : 'Unit';
 
 type Amount = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'quantity' | 'soldBy' | 'isCase'>>;
@@ -63,7 +63,7 @@ type Amount = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'quantity' | 's
  * Converts a line's quantity to units or to weight: eight tomatoes of 150 g are 1.2 kg, and the other way round. The
  * quantity stays the same if the product isn't sold in both ways.
  */
-export function amountAs(
+export function convertQuantity(
   soldBy: SoldBy | null | undefined,
   { product, quantity = 0, isCase, ...line }: Amount,
 ): number {

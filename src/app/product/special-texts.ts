@@ -1,4 +1,4 @@
-import { written } from '../frame/filters/dates';
+import { formatMoment } from '../frame/filters/dates';
 import { name } from '../frame/filters/name';
 import { display } from '../frame/filters/display';
 import type { Special } from './special';
@@ -29,4 +29,4 @@ export const specialLegalTexts = ({ loyaltyClubsIds = [] }: Special): string[] =
   });
 
 /** Returns the last day of a special. It isn't converted to the device's time zone. */
-export const specialEnd = ({ endDate }: Pick<Special, 'endDate'>): string => written(endDate, 'date');
+export const specialEndDate = ({ endDate }: Pick<Special, 'endDate'>): string => formatMoment(endDate, 'date');

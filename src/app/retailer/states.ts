@@ -9,7 +9,7 @@ import { screen } from '../frame/routing/screen';
 
 const { ALLOW } = PAGE_ACCESS;
 
-const text = (name: string, url: string, title: string, setting: keyof Settings, heading = title) => {
+const textScreen = (name: string, url: string, title: string, setting: keyof Settings, heading = title) => {
   const page = { title: heading, setting };
   return screen({
     name,
@@ -42,17 +42,23 @@ export const states: Ng2StateDeclaration[] = [
     },
     load: () => import('./branch/branch').then(m => m.BranchCtrl),
   }),
-  text('app.retailer.contact-details', '/contact-details', 'Contact details', 'contactUsText'),
+  textScreen('app.retailer.contact-details', '/contact-details', 'Contact details', 'contactUsText'),
   screen({
     name: 'app.retailer.contactUs',
     url: '/contact-us',
     data: { stateAccess: ALLOW, bodyClass: 'contact-us', metaTags: { title: 'Contact us' } },
     load: () => import('./contact-us/contact-us').then(m => m.ContactUsCtrl),
   }),
-  text('app.about', '/about', 'About us', 'aboutUsText'),
-  text('app.policies', '/policies', 'Privacy policy', 'privacyText'),
-  text('app.terms-and-conditions', '/terms-and-conditions', 'Terms & conditions', 'agreementText'),
-  text('app.loyaltyTerms', '/loyalty-terms', 'loyalty terms', 'loyaltyPrivacyText', 'Loyalty club terms & conditions'),
+  textScreen('app.about', '/about', 'About us', 'aboutUsText'),
+  textScreen('app.policies', '/policies', 'Privacy policy', 'privacyText'),
+  textScreen('app.terms-and-conditions', '/terms-and-conditions', 'Terms & conditions', 'agreementText'),
+  textScreen(
+    'app.loyaltyTerms',
+    '/loyalty-terms',
+    'loyalty terms',
+    'loyaltyPrivacyText',
+    'Loyalty club terms & conditions',
+  ),
   screen({
     name: 'app.accessibilityStatement',
     url: '/accessibility-statement',

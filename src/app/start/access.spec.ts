@@ -63,7 +63,7 @@ function start({ login, isVerified = true, hasSettings = true, driver, lines = {
       { provide: User, useValue: user },
       { provide: Session, useValue: { getUserLoginData: () => login } },
       { provide: Config, useValue: { retailer, waitForInit: async () => true } },
-      { provide: Cart, useValue: { lines, total: {}, isInStep: true } },
+      { provide: Cart, useValue: { lines, total: {}, isSynced: true } },
       { provide: LoginDialog, useValue: { goToLoginDialog } },
       { provide: UserVerificationDialog, useValue: { show: note('verification') } },
     ],
@@ -159,11 +159,11 @@ it('opens the screen that the shopper wanted after they have closed a dialog tha
   await state.go('app.USER_VERIFIED').catch(() => undefined);
   const notice = design.dialog({ load: async () => Screen });
   await soon();
-  expect([state.current.name, destination.isFor('app.USER_VERIFIED')]).toEqual(['app.home', true]);
+  expect([state.current.name, destination.isAtOrGoingTo('app.USER_VERIFIED')]).toEqual(['app.home', true]);
   design.hide('read');
   expect(await notice).toBe('read');
   await vi.waitFor(() => expect(state.current.name).toBe('app.USER_VERIFIED'));
-  expect(destination.wanted).toBeUndefined();
+  expect(destination.wantedScreen).toBeUndefined();
 });
 
 it('doesn’t open a refused screen later if the shopper has opened another one meanwhile', async () => {

@@ -6,7 +6,7 @@ import { Session } from '../account/session';
 import { User } from '../account/user';
 import { UserVerificationDialog } from '../account/user-verification/user-verification-dialog';
 import { Cart } from '../cart/cart';
-import { cartSettledWithin } from '../cart/sync/settled';
+import { waitUntilSyncedOrLate } from '../cart/sync/settled';
 import { ObligatoryClub } from '../loyalty/obligatory-club';
 import { Config } from '../frame/config/config';
 import { STATE_NAMES } from '../frame/enums';
@@ -15,7 +15,7 @@ import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { Address } from '../frame/routing/address';
 import { Destination, Opening } from '../frame/routing/destination';
-import { PAGE_ACCESS, PageAccess, isForShoppers, isOfOneShopper } from '../frame/routing/page-access';
+import { PAGE_ACCESS, PageAccess, requiresLogin, belongsToOneShopper } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { wait } from '../frame/wait';
 
@@ -36,7 +36,7 @@ const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(sta
  * Whether the transition opens a screen that the shopper wants. Returns false if only parameters change, and for a
  * redirect, such as to the home screen instead of a refused one.
  */
-const isOwnWish = (transition: Transition): boolean =>
+const isWantedScreen = (transition: Transition): boolean =>
   !transition.dynamic() && (transition.redirectedFrom()?.to() ?? transition.to()) === transition.to();
 
 /**
@@ -60,69 +60,72 @@ export class Access {
   constructor() {
     const { transitionService } = this.router;
     // The high priority makes this run before the screen's code is loaded.
-    transitionService.onStart({}, transition => this.turn(transition), { priority: 1002 });
-    transitionService.onStart({}, transition => this.check(transition), { priority: 10 });
+    transitionService.onStart({}, transition => this.noteDestination(transition), { priority: 1002 });
+    transitionService.onStart({}, transition => this.allowOrRefuse(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
       // After the logout of a club's or an organisation's member, the app is about to reload at the home screen.
-      if (this.session.isReloading || !isForShoppers(current)) return;
+      if (this.session.isReloading || !requiresLogin(current)) return;
       const shown: Opening = [current.name!, { ...params }];
-      const isOfOne = isOfOneShopper(current, this.destination.addressOf(shown));
+      const isOfOne = belongsToOneShopper(current, this.destination.urlOf(shown));
       const opening: Opening = isOfOne ? [STATE_NAMES.HOME] : shown;
-      void this.destination.after(opening, async () => {
-        await this.settled();
+      void this.destination.openAfter(opening, async () => {
+        await this.waitForOpening();
         return this.askLogin(opening);
       });
     });
   }
 
-  private turn(transition: Transition): void {
-    if (!isOwnWish(transition)) return;
+  private noteDestination(transition: Transition): void {
+    if (!isWantedScreen(transition)) return;
     const { location, source } = transition.options();
     const isStep = source !== 'url' && location === true;
-    this.destination.turnTo([transition.to().name!, transition.params()], isStep ? transition.promise : undefined);
+    this.destination.noteLoadingScreen(
+      [transition.to().name!, transition.params()],
+      isStep ? transition.promise : undefined,
+    );
   }
 
-  private check(transition: Transition, isKnown = false): HookResult {
-    if (!isOwnWish(transition)) return;
+  private allowOrRefuse(transition: Transition, isKnown = false): HookResult {
+    if (!isWantedScreen(transition)) return;
     const [target, login] = [transition.to(), this.session.getUserLoginData()];
     const opening: Opening = [target.name!, transition.params()];
-    const lead = (ask: Ask) => () => this.lead(opening, ask);
+    const lead = (ask: Ask) => () => this.askAfterOpening(opening, ask);
     const access = accessOf(target);
-    if (isForShoppers(target) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
+    if (requiresLogin(target) ? !login : login && access === PAGE_ACCESS.NOT_LOGGED_IN) {
       return this.refuse(transition, login ? undefined : lead(this.askLogin));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
       // Only for the first screen after a start. The page's placeholder is visible meanwhile.
-      if (!isKnown && !transition.from().name && !this.knowsShopper()) return this.checkOnceKnown(transition);
+      if (!isKnown && !transition.from().name && !this.knowsShopper()) return this.checkOnceShopperKnown(transition);
       if (!this.knowsShopper() || !this.user.isVerified()) {
         return this.refuse(transition, lead(this.askVerification));
       }
-      if (this.injector.get(ObligatoryClub).page) {
-        return this.refuse(transition, lead(this.askToJoin));
+      if (this.injector.get(ObligatoryClub).pageToJoin) {
+        return this.refuse(transition, lead(this.findClubPage));
       }
     }
     const isBarred =
       (access === PAGE_ACCESS.ORGANIZATION_ADMIN && login!.organizationRoleId !== ORGANIZATIONS_ROLES.ADMIN) ||
       (access === PAGE_ACCESS.NOT_ORGANIZATION_MEMBER && login!.organizationTypeId === ORGANIZATION_TYPES.OBLIGO);
     if (isBarred) return this.refuse(transition);
-    return this.validate(transition);
+    return this.runScreenCheck(transition);
   }
 
   /**
    * Checks the first screen again after the configuration and the shopper's account were loaded. If they can't be
    * loaded, the shopper is asked as on any other screen.
    */
-  private async checkOnceKnown(transition: Transition): Promise<Awaited<HookResult>> {
+  private async checkOnceShopperKnown(transition: Transition): Promise<Awaited<HookResult>> {
     await this.config.waitForInit();
     await quietly(this.user.getUserSettings());
-    return this.router.globals.transition === transition ? this.check(transition, true) : false;
+    return this.router.globals.transition === transition ? this.allowOrRefuse(transition, true) : false;
   }
 
   /**
-   * Refuses to open a screen, and calls `lead`, which asks for what the screen needs. The shopper stays on the current
-   * screen, or sees the home screen if there is none yet. “Back” skips refused screens instead. The home screen itself
-   * is never refused.
+   * Refuses to open a screen, and calls `askAfterOpening`, which asks for what the screen needs. The shopper stays on
+   * the current screen, or sees the home screen if there is none yet. “Back” skips refused screens instead. The home
+   * screen itself is never refused.
    */
   private refuse(transition: Transition, lead?: () => unknown): HookResult {
     // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed.
@@ -133,10 +136,10 @@ export class Access {
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
     if (isFirst) {
       // Not for guests, because their tap may be the one on “Log in”, which leads to the screen that they want.
-      if (this.session.getUserLoginData()) this.heedPress();
+      if (this.session.getUserLoginData()) this.forgetDestinationOnTap();
       return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
     }
-    if (isPassed) this.address.passOver(transition);
+    if (isPassed) this.address.skipOnUndo(transition);
     return false;
   }
 
@@ -144,19 +147,19 @@ export class Access {
    * The home screen now replaces the screen that the shopper wanted. If the shopper taps a link or a button on it, they
    * no longer want the other screen. Taps that show the next banner or close a notice don't count.
    */
-  private heedPress(): void {
-    const press = ({ target }: Event) => {
+  private forgetDestinationOnTap(): void {
+    const handleClick = ({ target }: Event) => {
       if (!(target as Element).closest('app-root :is(a, button):not(.dots *, .close)')) return;
-      document.removeEventListener('click', press, { capture: true });
-      if (this.router.globals.current.name === STATE_NAMES.HOME) this.destination.giveUp();
+      document.removeEventListener('click', handleClick, { capture: true });
+      if (this.router.globals.current.name === STATE_NAMES.HOME) this.destination.forgetWantedScreen();
     };
-    document.addEventListener('click', press, { capture: true });
+    document.addEventListener('click', handleClick, { capture: true });
   }
 
   /** Calls `ask` after the opening dialogs, unless the shopper has opened another screen by then. */
-  private lead(opening: Opening, ask: Ask): Promise<void> {
-    return this.destination.after(opening, async isWanted => {
-      await this.settled();
+  private askAfterOpening(opening: Opening, ask: Ask): Promise<void> {
+    return this.destination.openAfter(opening, async isWanted => {
+      await this.waitForOpening();
       if (isWanted()) return ask.call(this, opening);
     });
   }
@@ -165,7 +168,7 @@ export class Access {
    * Waits until the opening dialogs are done, a login by a link has got its response, and the screen has had time to
    * appear.
    */
-  private async settled(): Promise<void> {
+  private async waitForOpening(): Promise<void> {
     await this.design.waitForInitDialog();
     await this.session.signingOn;
     await wait(200);
@@ -196,10 +199,10 @@ export class Access {
    * Returns the club's page to open, unless the cart shows that the shopper is already joining. Waits for the cart if
    * necessary.
    */
-  private async askToJoin(opening: Opening): Promise<Opening> {
-    await cartSettledWithin(this.injector.get(Cart), this.events);
-    const { page } = this.injector.get(ObligatoryClub);
-    return page ? [page] : opening;
+  private async findClubPage(opening: Opening): Promise<Opening> {
+    await waitUntilSyncedOrLate(this.injector.get(Cart), this.events);
+    const { pageToJoin } = this.injector.get(ObligatoryClub);
+    return pageToJoin ? [pageToJoin] : opening;
   }
 
   private knowsShopper(): boolean {
@@ -211,27 +214,27 @@ export class Access {
    * Runs the screen's own check while the screen opens. If the check fails, another screen takes its place. Only “back”
    * waits for the check. Otherwise, it would lead to the screen, from there to where the shopper came from, and so on.
    */
-  private validate(transition: Transition): HookResult {
+  private runScreenCheck(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());
     if (!validation) return;
     const check = () => runInInjectionContext(this.injector, () => quietly(validation(transition.params())));
     const isBegun = dataOf(transition.from()).validation === validation;
     if (isBegun || !this.address.isStepBack(transition)) {
-      setTimeout(() => void this.giveWay(transition, check()));
+      setTimeout(() => void this.replaceIfRefused(transition, check()));
       return;
     }
     const checking = check();
     return Promise.race([checking, wait(BACK_WITHIN_MS)]).then(instead => {
       if (instead) return this.refuse(transition);
-      void this.giveWay(transition, checking);
+      void this.replaceIfRefused(transition, checking);
       return undefined;
     });
   }
 
-  private async giveWay(transition: Transition, checking: Promise<string | void>): Promise<void> {
+  private async replaceIfRefused(transition: Transition, checking: Promise<string | void>): Promise<void> {
     const instead = await checking;
     if (!instead) return;
-    await this.design.allClosed();
+    await this.design.waitUntilNoneBlocks();
     const { globals, stateService } = this.router;
     const wanted = globals.transition?.$to() ?? globals.$current;
     if (wanted.includes[transition.to().name!]) void stateService.go(instead);

@@ -32,7 +32,7 @@ it('closing the area dialog removes the first product from the cart, but not a c
     TestBed.inject(Events).emit('cart.lines.add', { lines: [line] });
     return line;
   };
-  TestBed.inject(AreaPrompts).followCart(Promise.resolve(false));
+  TestBed.inject(AreaPrompts).askWithFirstProductIfWanted(Promise.resolve(false));
   put('membership', CART_LINE_TYPES.REGISTER_LOYALTY);
   const milk = put('milk', CART_LINE_TYPES.PRODUCT);
   await vi.waitFor(() => expect(cart.removeLines).toHaveBeenCalledWith([milk], true));

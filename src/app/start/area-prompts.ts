@@ -2,20 +2,20 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 import { isOpen } from '../areas/area-index';
-import { isAskedLater } from '../areas/asked-later';
+import { isAtPaymentScreen } from '../areas/asked-later';
 import { AREA_KEY, ChosenArea, isStoredAreaChosen } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area/area-choice';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
 import { Cart } from '../cart/cart';
-import { cleanQuantity, isProduct } from '../cart/line';
+import { roundQuantity, isProduct } from '../cart/line';
 import type { CartLine } from '../cart/types';
 import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { wait } from '../frame/wait';
@@ -47,7 +47,7 @@ export class AreaPrompts {
    * If the retailer wants that, asks for the area when the first product is added to the cart. `mustUpdate` tells
    * whether the phone app must be updated, and may resolve later than that.
    */
-  followCart(mustUpdate: Promise<boolean>): void {
+  askWithFirstProductIfWanted(mustUpdate: Promise<boolean>): void {
     const { branchAreaId, chooseAreaEvent } = this.chosen;
     this.mustUpdate = mustUpdate.finally(() => (this.isChecked = true));
     const isWantedLater = chooseAreaEvent === CHOOSE_AREA_EVENT.CART_ACTIVITY;
@@ -55,40 +55,40 @@ export class AreaPrompts {
   }
 
   /** Opens the area dialog if it is needed at the start. Settles when the dialog is visible, or can't open soon. */
-  async start(): Promise<void> {
+  async askAtStart(): Promise<void> {
     const { branch, branchAreaId, chooseAreaEvent } = this.chosen;
     const { multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
     // If the shop has several retailers, the shopper has to choose an area themselves. Don't ask again if they have, as
     // that choice may have reloaded the app.
     const isAsked = !branch || (multiRetailers.is && !isStoredAreaChosen()) || (!branchAreaId && isWantedNow);
-    const isLeftOut = isWantedNow && this.isLeftOut(pathOf(this.location.path()));
-    const closed = isAsked && this.ask(false, isLeftOut ? this.takeDefaultArea() : undefined);
+    const isLeftOut = isWantedNow && this.isDialogDisabledOn(pathOf(this.location.path()));
+    const closed = isAsked && this.openAreaDialog(false, isLeftOut ? this.takeDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
     // While the shopper is paying, the dialog opens later. Don't wait for it.
-    if (!closed || isAskedLater(this.destination)) return;
+    if (!closed || isAtPaymentScreen(this.destination)) return;
     const late = wait(PATIENCE_MS);
     await Promise.race([closed, this.events.next('mDesign.shown'), late]);
   }
 
   private askOnScreens(): void {
     this.injector.get(TransitionService).onStart({}, transition => {
-      const path = this.destination.addressOf([transition.to().name!, transition.params()]);
+      const path = this.destination.urlOf([transition.to().name!, transition.params()]);
       const isChosen = this.chosen.branch && this.chosen.branchAreaId;
-      if (!transition.dynamic() && !isChosen && !this.isLeftOut(path) && !this.design.activeDialog)
-        void this.ask(false);
+      if (!transition.dynamic() && !isChosen && !this.isDialogDisabledOn(path) && !this.design.activeDialog)
+        void this.openAreaDialog(false);
     });
   }
 
-  private isLeftOut(path: string): boolean {
+  private isDialogDisabledOn(path: string): boolean {
     return checkPopupDisabledUrls(path, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
   }
 
   /** Opens the area dialog, and waits until it has closed. Returns false if there was a reason not to open it. */
-  private async ask(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
+  private async openAreaDialog(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
     // Loads both parts of the dialog at the same time, because a new visitor has to wait for them.
     quietly<unknown>(loadChooseArea(this.config.advancedAreaAvailabilityEnabled));
-    const { ChooseAreaDialog } = await insist(() => import('../areas/choose-area-dialog'));
+    const { ChooseAreaDialog } = await loadWithRetries(() => import('../areas/choose-area-dialog'));
     const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
     await quietly(closed);
     return !!closed;
@@ -121,11 +121,11 @@ export class AreaPrompts {
       if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
       if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
-      void this.askForProduct(entered).finally(() => [noted, added].forEach(off => off()));
+      void this.askOrRemoveProducts(entered).finally(() => [noted, added].forEach(off => off()));
     });
   }
 
-  private async askForProduct(entered: ReadonlyMap<string, number>): Promise<void> {
+  private async askOrRemoveProducts(entered: ReadonlyMap<string, number>): Promise<void> {
     const isLate = this.upcoming.fetchingUserArea || !this.isChecked;
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // The code that has added the product may be about to choose the area.
@@ -135,9 +135,9 @@ export class AreaPrompts {
     while (isLate && this.design.activeDialog) await this.events.next('mDesign.closed');
     const isChosen = () => !!this.chosen.branch && !!this.chosen.branchAreaId;
     if (isChosen() || this.edit.isOn) return;
-    const hasOpened = await this.ask(true);
+    const hasOpened = await this.openAreaDialog(true);
     if (isChosen()) return;
-    if (hasOpened) this.takeOut(entered);
+    if (hasOpened) this.removeEntered(entered);
     this.askWithFirstProduct();
   }
 
@@ -145,13 +145,13 @@ export class AreaPrompts {
    * Removes what was added on this device, because nothing can be bought without an area. What other devices have added
    * stays.
    */
-  private takeOut(entered: ReadonlyMap<string, number>): void {
+  private removeEntered(entered: ReadonlyMap<string, number>): void {
     const { cart } = this;
     const gone: CartLine[] = [];
     for (const [id, quantity] of entered) {
       const line = cart.lines[id];
       if (!line) continue;
-      const rest = cleanQuantity(line.quantity - quantity);
+      const rest = roundQuantity(line.quantity - quantity);
       if (rest <= 0) gone.push(line);
       else cart.quantityChanged(Object.assign(line, { quantity: rest }));
     }

@@ -2,31 +2,31 @@ import { Injector, runInInjectionContext } from '@angular/core';
 import { offerMigration } from '../account/user-migration/offer-migration';
 import { startReceivers } from '../analytics/receivers/receivers';
 import { NagishLi } from './accessibility/nagish-li';
-import { followFields } from '../frame/widgets/field-to-field';
-import { followHub } from './hub/follow-hub';
-import { followDevice } from './device';
+import { manageFieldFocus } from '../frame/widgets/field-to-field';
+import { notifyHub } from './hub/follow-hub';
+import { setUpPhone } from './device';
 import { showInvitation } from './invitation';
-import { followShopper } from './follow-shopper';
-import { followFilters } from './follow-filters';
-import { followRetailer } from './follow-retailer';
-import { followKeyboard } from './keyboard';
-import { followLitScreen } from './lit-screen';
+import { keepAccountFresh } from './follow-shopper';
+import { dropOutdatedFilters } from './follow-filters';
+import { reloadOnRetailerChange } from './follow-retailer';
+import { emitKeyboardEvents } from './keyboard';
+import { refreshIdlePage } from './lit-screen';
 import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
-import { followVersions } from './versions';
+import { reloadOutdatedPage } from './versions';
 
 /** Starts everything that runs in the background, and that no screen has to wait for. */
-export function startCompanions(injector: Injector): void {
+export function startBackgroundWork(injector: Injector): void {
   const companions = [
-    followDevice,
-    followFields,
-    followFilters,
-    followKeyboard,
-    followLitScreen,
-    followRetailer,
-    followShopper,
-    followVersions,
-    followHub,
+    setUpPhone,
+    manageFieldFocus,
+    dropOutdatedFilters,
+    emitKeyboardEvents,
+    refreshIdlePage,
+    reloadOnRetailerChange,
+    keepAccountFresh,
+    reloadOutdatedPage,
+    notifyHub,
     offerMigration,
     recordScreens,
     startReceivers,

@@ -9,7 +9,7 @@ import { quietly } from '../frame/quietly';
 import { Links } from '../frame/routing/links';
 import { namesAnotherShop } from '../frame/routing/named-shop';
 import { NativeShellService } from '../frame/shell/native-shell-service';
-import { keepInvitation, showInvitation } from './invitation';
+import { storeInvitation, showInvitation } from './invitation';
 
 declare global {
   /**
@@ -22,7 +22,7 @@ declare global {
 const RELOADED_KEY = 'zentaroDeepLinkReload';
 
 /** Follows links such as "myshop://cart" into the phone app. */
-export function followDeepLinks(): void {
+export function openDeepLinks(): void {
   const [config, injector, zone] = [inject(Config), inject(Injector), inject(NgZone)];
   if (!config.appId) return;
   const prefix = `${config.appId.replaceAll('.', '').toLowerCase()}://`;
@@ -35,10 +35,10 @@ export function followDeepLinks(): void {
     if (design.activeDialog) await design.waitForInitDialog();
     const links = injector.get(Links);
     const { address, invitation, signOn } = readStartAddress(path);
-    const loggedIn = signOn && injector.get(Session).signOn(signOn);
+    const loggedIn = signOn && injector.get(Session).logInFromLink(signOn);
     // If the link leads to another branch, the app reloads, which would cancel the login.
     if (namesAnotherShop(address, injector.get(Location).path())) await quietly(loggedIn);
-    keepInvitation(invitation);
+    storeInvitation(invitation);
     if (!links.go(address)) links.go('/');
     if (invitation) void runInInjectionContext(injector, showInvitation);
   };

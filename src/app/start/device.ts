@@ -10,7 +10,7 @@ import { StartAfresh } from './start-afresh';
 const SPLASH_MS = 500;
 
 /** Sets the phone app up once the phone is ready. */
-export async function followDevice(): Promise<void> {
+export async function setUpPhone(): Promise<void> {
   const [native, afresh, retailer, update] = [
     inject(NativeShellService),
     inject(StartAfresh),
@@ -20,13 +20,13 @@ export async function followDevice(): Promise<void> {
   const shell = await native.ready;
   setTimeout(() => shell.splashScreen?.hide(), SPLASH_MS);
   shell.textZoom?.usePreferredTextZoom(false);
-  document.addEventListener('offline', () => void waitForConnection(shell, afresh));
+  document.addEventListener('offline', () => void reloadOnceOnline(shell, afresh));
   const { inAppBrowser } = shell;
   if (inAppBrowser) {
     const open = (url = '', target?: string, features?: string) => inAppBrowser.open(String(url), target, features);
     window.open = open as unknown as typeof window.open;
   }
-  void update.check(true);
+  void update.checkAndShow(true);
 
   const { settings } = await retailer.getRetailerSettings();
   const { appleAppId: appId, androidBundleId } = settings;
@@ -48,7 +48,7 @@ let isWaiting = false;
 /**
  * Shows an alert while the phone has no connection, because nothing works without one. Reloads the app when it is back.
  */
-async function waitForConnection({ network, notification }: NativeShell, afresh: StartAfresh): Promise<void> {
+async function reloadOnceOnline({ network, notification }: NativeShell, afresh: StartAfresh): Promise<void> {
   if (isWaiting) return;
   isWaiting = true;
   while (network?.connectionType === 'none') {
@@ -61,5 +61,5 @@ async function waitForConnection({ network, notification }: NativeShell, afresh:
     await notification.alert(message, title, button);
   }
   isWaiting = false;
-  if (network?.connectionType !== 'none') await afresh.start();
+  if (network?.connectionType !== 'none') await afresh.reloadUnlessBusy();
 }

@@ -28,14 +28,14 @@ export class Errors extends ErrorHandler {
     const cause = error instanceof Error && 'rejection' in error ? error.rejection : error;
     if (cause instanceof Error && MISSING_CODE.test(cause.message)) {
       this.wantedUrl = wantedUrl ?? this.wantedUrl;
-      this.explaining ??= this.explain().finally(() => (this.explaining = undefined));
+      this.explaining ??= this.reloadOrAlert().finally(() => (this.explaining = undefined));
     }
     if (isDismissal(cause)) return;
     if (cause instanceof Error) this.latest.splice(0, this.latest.length, cause, ...this.latest.slice(0, 49));
     super.handleError(error);
   }
 
-  private async explain(): Promise<void> {
+  private async reloadOrAlert(): Promise<void> {
     if (await isOutdated(this.wantedUrl ?? location.href)) return location.assign(this.wantedUrl ?? location.href);
     this.wantedUrl = undefined;
     const text = 'No Internet connection';

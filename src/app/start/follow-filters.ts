@@ -5,7 +5,7 @@ import { QvDeliveryTimesService } from '../areas/delivery-times';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
 import { quietly } from '../frame/quietly';
-import { whenOld } from '../frame/when-back';
+import { refreshWhenOld } from '../frame/when-back';
 import { PRODUCT_TAG_ID } from '../product/enums';
 import { PermanentFilters } from '../product/permanent-filters';
 import { QvProductTags } from '../product/product-tags';
@@ -13,7 +13,7 @@ import { QvProductTags } from '../product/product-tags';
 /**
  * Removes filters for the whole shop that are out of date, because they would hide all products. Works on every screen.
  */
-export function followFilters(): void {
+export function dropOutdatedFilters(): void {
   const [cart, chosen, config, delivery] = [inject(Cart), inject(ChosenArea), inject(Config), inject(DeliveryMode)];
   const [filters, tags, times] = [inject(PermanentFilters), inject(QvProductTags), inject(QvDeliveryTimesService)];
 
@@ -31,10 +31,10 @@ export function followFilters(): void {
    */
   const leaveExpress = async () => {
     await config.waitForInit();
-    if (!delivery.mayBeOver || !chosen.branch) return;
+    if (!delivery.isExpressChosen || !chosen.branch) return;
     await times.getNextDeliveryTimes({}, chosen.getBranchArea(), cart.serverCartId);
   };
-  const look = () => Promise.all([dropTags(), leaveExpress()]);
-  void quietly(look());
-  whenOld(look);
+  const dropOutdated = () => Promise.all([dropTags(), leaveExpress()]);
+  void quietly(dropOutdated());
+  refreshWhenOld(dropOutdated);
 }

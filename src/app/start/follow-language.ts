@@ -5,7 +5,7 @@ import { QvDeliveryAreasService } from '../areas/delivery-areas';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
-import { insist } from '../frame/later';
+import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { hasLanguagePaths, languageInPath } from '../frame/routing/language-path';
@@ -13,7 +13,7 @@ import { succeeds } from '../frame/succeeds';
 import { Language, languages, loadTexts } from '../translations/languages';
 
 /** Sets the language and the text direction of the page and its dialogs, now and at every change. */
-export function followLanguage(): void {
+export function keepPageLanguage(): void {
   const injector = inject(Injector);
   const config = inject(Config);
   showLanguage(config.language, injector);
@@ -34,7 +34,7 @@ function showLanguage({ culture, direction }: Language, injector: Injector): voi
 }
 
 /** Switches to the language that the URL names, before the first screen opens. Doesn't emit `config.language.set`. */
-export async function followLanguagePath({ lang }: RawParams): Promise<void> {
+export async function useLanguageOfUrl({ lang }: RawParams): Promise<void> {
   if (!hasLanguagePaths) return;
   const config = inject(Config);
   const areas = inject(QvDeliveryAreasService);
@@ -42,7 +42,7 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
   const culture = lang ?? qv.mobileData.retailer!.culture;
   const language = languages.find(each => each.culture === culture);
   if (language && language !== config.language) {
-    await insist(() => loadTexts(language));
+    await loadWithRetries(() => loadTexts(language));
     config.language = language;
     showLanguage(language, injector);
     areas.setLanguageId(language.id);
@@ -51,7 +51,7 @@ export async function followLanguagePath({ lang }: RawParams): Promise<void> {
 }
 
 /** Puts the language that the shopper chooses into the URL. Otherwise, the next start would use the old one. */
-export function followChosenLanguage(): void {
+export function keepLanguageInUrl(): void {
   if (!hasLanguagePaths) return;
   const areas = inject(QvDeliveryAreasService);
   const config = inject(Config);
@@ -62,7 +62,7 @@ export function followChosenLanguage(): void {
     const { globals, stateService, transitionService } = inject(UIRouter);
     const follow = async () => {
       if (!globals.current.name || globals.params['lang'] === config.language.culture) return;
-      await design.allClosed();
+      await design.waitUntilNoneBlocks();
       await stateService.go('.', { lang: config.language.culture }, { location: 'replace' });
     };
     events.on('config.language.set', () => void follow());
@@ -73,7 +73,7 @@ export function followChosenLanguage(): void {
   events.on('config.language.set', async ({ culture }) => {
     const isKept = await succeeds(areas.setLanguageCookie(culture));
     // The new URL reloads the page, which would close open dialogs.
-    await design.allClosed();
-    if (isKept) location.assign(`/${culture}${destination.address}`);
+    await design.waitUntilNoneBlocks();
+    if (isKept) location.assign(`/${culture}${destination.urlAfterReload}`);
   });
 }

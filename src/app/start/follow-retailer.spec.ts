@@ -7,7 +7,7 @@ import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { onDevice } from '../frame/kept';
-import { followRetailer } from './follow-retailer';
+import { reloadOnRetailerChange } from './follow-retailer';
 import { StartAfresh } from './start-afresh';
 
 /** Returns the settings of a retailer with two branches, of which the given ones are open. */
@@ -17,7 +17,7 @@ const retailerWith = (...open: number[]) => {
 };
 
 const check = vi.fn();
-const start = vi.fn().mockResolvedValue(true);
+const reloadUnlessBusy = vi.fn().mockResolvedValue(true);
 let config: { retailer?: RetailerSettings };
 let retailer: Partial<Retailer>;
 
@@ -32,10 +32,10 @@ beforeEach(() => {
       { provide: ChosenArea, useValue: { branch: { id: 2 }, branchAreaId: 10 } },
       { provide: Config, useFactory: () => config },
       { provide: Retailer, useFactory: () => retailer },
-      { provide: StartAfresh, useValue: { start } },
+      { provide: StartAfresh, useValue: { reloadUnlessBusy } },
     ],
   });
-  TestBed.runInInjectionContext(followRetailer);
+  TestBed.runInInjectionContext(reloadOnRetailerChange);
 });
 afterEach(() => onDevice.removeItem('zentaroBranchId'));
 
@@ -45,9 +45,9 @@ it.each([
   ['reloads when that branch closes as well, even during an order', [2], [], [true]],
 ])('while the shopper is in another branch because their own is closed, the app %s', (_, before, after, starts) => {
   config.retailer = retailerWith(...before);
-  Object.assign(retailer, { current: retailerWith(...after) });
-  TestBed.inject(Events).emit('retailer.renewed', retailer.current!);
-  expect(start.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
+  Object.assign(retailer, { latestSettings: retailerWith(...after) });
+  TestBed.inject(Events).emit('retailer.renewed', retailer.latestSettings!);
+  expect(reloadUnlessBusy.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
 });
 
 it('a server error makes the app check the retailer’s settings again, unless they haven’t been loaded yet', () => {

@@ -7,7 +7,7 @@ import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { wait } from '../frame/wait';
-import { whenBack } from '../frame/when-back';
+import { onReturnToApp } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 /** If the shopper is in the middle of something, the app tries to reload again after this time, in milliseconds. */
@@ -18,7 +18,7 @@ const AGAIN_AFTER = 3000;
  * shopper's own branch. The start of the app can handle all of these. Only changes since the last start count, so a
  * reload can't cause another one.
  */
-export function followRetailer(): void {
+export function reloadOnRetailerChange(): void {
   const [afresh, chosen, config, events, retailer] = [
     inject(StartAfresh),
     inject(ChosenArea),
@@ -31,7 +31,7 @@ export function followRetailer(): void {
   /**
    * Returns what decides how the app starts: the shop's status, and whether the current branch and area are available.
    */
-  const basis = ({ status = 0, branches }: RetailerSettings) => {
+  const startConditions = ({ status = 0, branches }: RetailerSettings) => {
     const branch = branches.find(({ id }) => id === chosen.branch?.id);
     const area = branch?.areas?.find(({ id }) => id === chosen.branchAreaId);
     return [status, !!branch && isOpen(branch), !!area && isServable(area)].join();
@@ -40,25 +40,25 @@ export function followRetailer(): void {
   const isOwnOpen = ({ branches }: RetailerSettings) =>
     branches.some(branch => branch.id === storedBranchId() && isOpen(branch));
   const hasChanged = (what: (settings: RetailerSettings) => unknown) =>
-    what(retailer.current!) !== what(config.retailer!);
-  const follow = async () => {
+    what(retailer.latestSettings!) !== what(config.retailer!);
+  const reloadIfChanged = async () => {
     if (isFollowing) return;
     isFollowing = true;
-    while (hasChanged(basis) || hasChanged(isOwnOpen)) {
+    while (hasChanged(startConditions) || hasChanged(isOwnOpen)) {
       // If only the shopper's own branch has reopened (`isOver` is false), an order in the current branch can still be
       // placed.
-      if (await afresh.start({ isOver: hasChanged(basis) })) break;
+      if (await afresh.reloadUnlessBusy({ isOver: hasChanged(startConditions) })) break;
       await wait(AGAIN_AFTER);
     }
     isFollowing = false;
   };
 
-  events.on('retailer.renewed', () => void follow());
+  events.on('retailer.renewed', () => void reloadIfChanged());
   events.on('qvApi.response', ({ status, data }) => {
     const isSuspect = status >= 500 || (data as Failure | null)?.error === 'Branch not found';
     // Without `config.retailer`, the first configuration is still being requested, with retries.
     if (isSuspect && !document.hidden && config.retailer) retailer.check();
   });
   // This requests the settings again if the cached ones are old.
-  whenBack(() => retailer.getRetailerSettings());
+  onReturnToApp(() => retailer.getRetailerSettings());
 }

@@ -3,28 +3,28 @@ import { hasOtherCard } from '../account/login-data';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
-import { whenBack, whenOld } from '../frame/when-back';
+import { onReturnToApp, refreshWhenOld } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 /**
  * Reads the shopper's account again when they return to the app, because it may have changed elsewhere: their address,
  * card, points or membership.
  */
-export function followShopper(): void {
+export function keepAccountFresh(): void {
   const [afresh, cart, session, user] = [inject(StartAfresh), inject(Cart), inject(Session), inject(User)];
-  whenOld(async () => {
+  refreshWhenOld(async () => {
     if (!session.getUserLoginData()) return;
-    // `renew` reloads the app if the loyalty card has changed. Try again later, because the shopper is in the middle of
-    // something.
-    if (afresh.isHalfDone) throw undefined;
-    await user.renew();
+    // `reloadInBackground` reloads the app if the loyalty card has changed. Try again later, because the shopper is in
+    // the middle of something.
+    if (afresh.wouldLoseWork) throw undefined;
+    await user.reloadInBackground();
   });
   // If the shopper has joined a club in another tab, this tab needs the club's prices, too.
-  whenBack(async () => {
+  onReturnToApp(async () => {
     const [login, { id, loyaltyClubCardId, loyaltyClubs }] = [session.getUserLoginData(), user.settings];
     const card = loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId;
     if (!login || id !== login.uid || !hasOtherCard(login, { loyaltyClubCardId: card })) return;
-    await user.renew();
+    await user.reloadInBackground();
     await cart.init();
   });
 }

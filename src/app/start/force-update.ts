@@ -21,15 +21,15 @@ export class ForceUpdate {
    * Returns whether the phone app must be updated, and shows a dialog if so. Returns false in a browser. With
    * `inStore`, the request also tells whether Android's app store has an update.
    */
-  async check(inStore = false): Promise<boolean> {
+  async checkAndShow(inStore = false): Promise<boolean> {
     const { shell } = this.native;
     if (!shell) return false;
-    const mustUpdate = await this.ask(inStore).catch(() => false);
+    const mustUpdate = await this.requestMustUpdate(inStore).catch(() => false);
     if (mustUpdate) this.shown ??= this.show();
     return mustUpdate;
   }
 
-  private async ask(inStore: boolean): Promise<boolean> {
+  private async requestMustUpdate(inStore: boolean): Promise<boolean> {
     const { appVersion, platform } = await this.native.ready;
     const [currentVersion, update] = await Promise.all([
       appVersion?.getVersionNumber(),

@@ -6,7 +6,7 @@ import { onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
 /** Stores an invitation until the shopper registers. */
-export function keepInvitation(invitation?: StartAddress['invitation']): void {
+export function storeInvitation(invitation?: StartAddress['invitation']): void {
   if (!invitation) return;
   onDevice.setItem('inviteId', invitation.inviteId);
   onDevice.setItem('promotionId', invitation.promotionId);

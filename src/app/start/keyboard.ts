@@ -12,13 +12,13 @@ declare module '../frame/events' {
 }
 
 /** Emits events when a phone's keyboard opens and closes, and scrolls the current field into view. */
-export function followKeyboard(): void {
+export function emitKeyboardEvents(): void {
   const events = inject(Events);
   let isShown = false;
   events.on('keyboard.open', () => {
     isShown = true;
     document.body.classList.add('keyboard-shown');
-    setTimeout(() => field()?.scrollIntoView({ block: 'center', behavior: 'smooth' }), 100);
+    setTimeout(() => focusedField()?.scrollIntoView({ block: 'center', behavior: 'smooth' }), 100);
   });
   events.on('keyboard.close', () => {
     isShown = false;
@@ -32,9 +32,9 @@ export function followKeyboard(): void {
   window.addEventListener('resize', () => {
     const isTurned = screen.height !== screenHeight;
     if (!isTurned && isShown && innerHeight > height) events.emit('keyboard.close');
-    else if (!isTurned && !isShown && innerHeight < height && field()) events.emit('keyboard.open');
+    else if (!isTurned && !isShown && innerHeight < height && focusedField()) events.emit('keyboard.open');
     [screenHeight, height] = [screen.height, innerHeight];
   });
 }
 
-const field = () => document.activeElement?.closest('input, textarea');
+const focusedField = () => document.activeElement?.closest('input, textarea');

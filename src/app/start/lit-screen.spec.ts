@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
-import { whenOld } from '../frame/when-back';
-import { followLitScreen } from './lit-screen';
+import { refreshWhenOld } from '../frame/when-back';
+import { refreshIdlePage } from './lit-screen';
 
 const MINUTE = 60_000;
 
@@ -10,8 +10,8 @@ afterEach(() => void vi.useRealTimers());
 it('a page that stays visible reads its data again now and then, but not while the shopper is using it', async () => {
   const read = vi.fn().mockResolvedValue(undefined);
   TestBed.runInInjectionContext(() => {
-    followLitScreen();
-    whenOld(read);
+    refreshIdlePage();
+    refreshWhenOld(read);
   });
   const signs = ['pointerdown', 'keydown', 'wheel'];
   // Sends only one kind of event for 20 minutes, then the next kind. So each kind has to count as use of the page.

@@ -40,16 +40,16 @@ it.each([
       provide(Config, { retailer, isClosed, waitForInit: async () => true }),
       provide(NativeShellService, { shell }),
       provide(ErrorHandler, { handleError: () => undefined }),
-      provide(ForceUpdate, { check: async () => mustUpdate }),
-      provide(AreaPrompts, { followCart: () => undefined, start: step('area', undefined) }),
+      provide(ForceUpdate, { checkAndShow: async () => mustUpdate }),
+      provide(AreaPrompts, { askWithFirstProductIfWanted: () => undefined, askAtStart: step('area', undefined) }),
       provide(TrackingTransparency, { requestTrackingPermission: step('consent', undefined) }),
-      provide(SiteStatus, { enforce: step('status', goesOn) }),
+      provide(SiteStatus, { checkAndShowNotices: step('status', goesOn) }),
       provide(OrganizationCheck, { check: step('organisation', undefined) }),
     ],
   });
   const closed = vi.fn();
   TestBed.inject(Events).on('initDialog.closed', closed);
-  await TestBed.inject(OpeningChain).run();
+  await TestBed.inject(OpeningChain).showOpeningDialogs();
   expect(done).toEqual(steps);
   expect(closed).toHaveBeenCalledTimes(1);
   expect(TestBed.inject(Root).initDialogClosed).toBe(true);

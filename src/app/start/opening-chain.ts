@@ -3,7 +3,7 @@ import { OrganizationCheck } from '../account/organization-check';
 import { TrackingTransparency } from '../analytics/tracking-transparency';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
-import { fetchLater } from '../frame/later';
+import { startPreloading } from '../frame/later';
 import { Root } from '../frame/root';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { AreaPrompts } from './area-prompts';
@@ -18,15 +18,15 @@ export class OpeningChain {
   private readonly root = inject(Root);
   private readonly zone = inject(NgZone);
 
-  async run(): Promise<void> {
+  async showOpeningDialogs(): Promise<void> {
     // Even if a step fails, notifies the app that no more opening dialogs follow.
-    await this.ask().catch(error => error && console.error(error));
+    await this.runSteps().catch(error => error && console.error(error));
     this.root.initDialogClosed = true;
     this.events.emit('initDialog.closed');
-    void this.zone.runOutsideAngular(fetchLater);
+    void this.zone.runOutsideAngular(startPreloading);
   }
 
-  private async ask(): Promise<void> {
+  private async runSteps(): Promise<void> {
     const config = this.injector.get(Config);
     const site = this.injector.get(SiteStatus);
     await config.waitForInit();
@@ -36,16 +36,16 @@ export class OpeningChain {
     // dialogs can't overlap, because `MDesign` shows one at a time.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
-    if (!(await site.enforce())) return;
+    if (!(await site.checkAndShowNotices())) return;
     await this.injector.get(OrganizationCheck).check();
   }
 
   private async askForArea(): Promise<void> {
     try {
       const prompts = this.injector.get(AreaPrompts);
-      const mustUpdate = this.injector.get(ForceUpdate).check();
-      prompts.followCart(mustUpdate);
-      if (!(await mustUpdate)) await prompts.start();
+      const mustUpdate = this.injector.get(ForceUpdate).checkAndShow();
+      prompts.askWithFirstProductIfWanted(mustUpdate);
+      if (!(await mustUpdate)) await prompts.askAtStart();
     } catch (error) {
       this.injector.get(ErrorHandler).handleError(error);
     }

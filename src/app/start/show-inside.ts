@@ -10,11 +10,11 @@ import type { StateData } from '../frame/routing/screen';
  * shows texts, such as the terms, in a dialog, so that nothing that the shopper has typed is lost. Other screens open
  * as usual. It returns false for links that lead elsewhere.
  */
-export function showInside(): (url: string) => boolean {
+export function createInsideOpener(): (url: string) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];
   return url => {
     if (new URL(url).protocol !== location.protocol || !isInternalUrl(url)) return false;
-    const address = links.inAppAddress(url);
+    const address = links.inAppUrl(url);
     const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
     const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
     if (!text) return links.go(address);

@@ -9,7 +9,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
-import { webAddress } from '../frame/routing/address';
+import { webUrl } from '../frame/routing/address';
 import { Destination } from '../frame/routing/destination';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
@@ -46,21 +46,21 @@ export class SiteStatus {
   private readonly states = inject(StateRegistry);
 
   /** Returns whether other opening dialogs may follow. Never settles while the shop is closed. */
-  async enforce(): Promise<boolean> {
+  async checkAndShowNotices(): Promise<boolean> {
     const { status } = this.config;
     const { closedSiteText } = this.config.retailer!.settings;
     if (status === IN_MAINTENANCE) {
       const own = closedSiteText?.trim() && closedSiteText;
-      await this.close('closed-site-container', own, 'The site is undergoing maintenance');
+      await this.keepShowingClosed('closed-site-container', own, 'The site is undergoing maintenance');
     }
     if (status === DISABLED) {
       const text = 'We are sorry but this service is no longer available';
-      await this.close('disabled-site-container', closedSiteText, text);
+      await this.keepShowingClosed('disabled-site-container', closedSiteText, text);
     }
     if (status === LP_ONLY && location.pathname !== LANDING_PAGE) {
       const query = this.location.path().split('?')[1];
       const page = query ? `${LANDING_PAGE}?${query}` : LANDING_PAGE;
-      location.replace(webAddress(page, this.config.retailer?.domain));
+      location.replace(webUrl(page, this.config.retailer?.domain));
     }
     const isForShoppers = status === REGISTERED_ONLY || status === ORGANIZATION_ONLY;
     if (isForShoppers) {
@@ -70,7 +70,7 @@ export class SiteStatus {
       await this.session.signingOn;
     }
     if (isForShoppers && !this.session.getUserLoginData()) {
-      if (TERMS.some(screen => this.destination.isFor(screen))) return true;
+      if (TERMS.some(screen => this.destination.isAtOrGoingTo(screen))) return true;
       if (this.mayAskLogin()) {
         // The login dialog doesn't wait by itself until other dialogs have closed.
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
@@ -80,19 +80,19 @@ export class SiteStatus {
         if (status === ORGANIZATION_ONLY) return true;
       }
     }
-    if (status === ACTIVE || isForShoppers) await this.greet();
+    if (status === ACTIVE || isForShoppers) await this.showOpeningNotice();
     return true;
   }
 
   private mayAskLogin(): boolean {
     const query = queryOf(this.location.path());
-    return !this.destination.isFor(PASSWORD_RESET) && !BRINGS_A_SHOPPER.some(name => query.get(name));
+    return !this.destination.isAtOrGoingTo(PASSWORD_RESET) && !BRINGS_A_SHOPPER.some(name => query.get(name));
   }
 
   /** Shows that the shop is closed, and never settles. If the notice is closed or can't be loaded, it opens again. */
-  private async close(kind: string, html: string | undefined, text: string): Promise<never> {
+  private async keepShowingClosed(kind: string, html: string | undefined, text: string): Promise<never> {
     for (;;) {
-      await quietly(this.show({ kind, html, text }, false));
+      await quietly(this.openNotice({ kind, html, text }, false));
       await wait(3000);
     }
   }
@@ -112,18 +112,18 @@ export class SiteStatus {
     }
   }
 
-  private async greet(): Promise<void> {
+  private async showOpeningNotice(): Promise<void> {
     const { preventDialogsOnLoad, retailer } = this.config;
     const { onOpenSiteAlertText } = retailer!.settings;
     if (!onOpenSiteAlertText) return;
     const { body } = new DOMParser().parseFromString(onOpenSiteAlertText, 'text/html');
-    if (!body.textContent?.trim() || preventDialogsOnLoad || this.destination.isFor(PASSWORD_RESET)) return;
+    if (!body.textContent?.trim() || preventDialogsOnLoad || this.destination.isAtOrGoingTo(PASSWORD_RESET)) return;
     if (queryOf(this.location.path()).get('invitedUser')) return;
     const html = this.shell?.platform === 'android' ? withDocumentViewer(body) : onOpenSiteAlertText;
-    await quietly(this.show({ kind: 'on-open-site-alert-container', html, ok: true }, true));
+    await quietly(this.openNotice({ kind: 'on-open-site-alert-container', html, ok: true }, true));
   }
 
-  private show(inputs: { kind: string; html?: string; text?: string; ok?: boolean }, canClose: boolean) {
+  private openNotice(inputs: { kind: string; html?: string; text?: string; ok?: boolean }, canClose: boolean) {
     return this.design.dialog({
       load: () => import('./site-notice/site-notice').then(m => m.SiteNotice),
       inputs,

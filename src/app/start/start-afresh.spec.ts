@@ -1,15 +1,15 @@
 import { TestBed } from '@angular/core/testing';
-import { createLocks } from '../../testing/locks';
+import { mockLocks } from '../../testing/locks';
 import { PLACING } from '../cart/paying';
 import { MDesign } from '../frame/dialogs/m-design';
 import { onDevice } from '../frame/kept';
-import { ifFree } from '../frame/one-tab';
+import { runUnlessBusy } from '../frame/one-tab';
 import { PENDING_PAYMENT, Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { StartAfresh } from './start-afresh';
 
 // Simulates the browser's locks, by which a tab notices that another one is placing an order.
-beforeEach(() => void vi.stubGlobal('navigator', { locks: createLocks() }));
+beforeEach(() => void vi.stubGlobal('navigator', { locks: mockLocks() }));
 afterEach(() => {
   vi.unstubAllGlobals();
   onDevice.removeItem(PENDING_PAYMENT);
@@ -57,8 +57,8 @@ for (const [name, { isAsking = false, screen = 'app.home', isOver, change, start
     const reload = vi.fn();
     TestBed.configureTestingModule({
       providers: [
-        { provide: MDesign, useValue: { isAsking } },
-        { provide: Destination, useValue: { isFor: (outer: string) => `${screen}.`.startsWith(`${outer}.`) } },
+        { provide: MDesign, useValue: { wouldReloadLoseDialog: isAsking } },
+        { provide: Destination, useValue: { isAtOrGoingTo: (outer: string) => `${screen}.`.startsWith(`${outer}.`) } },
         { provide: Reload, useValue: { reload } },
       ],
     });
@@ -67,9 +67,9 @@ for (const [name, { isAsking = false, screen = 'app.home', isOver, change, start
     change?.(page);
     const afresh = TestBed.inject(StartAfresh);
     // While an order is being placed, the app never reloads.
-    await ifFree(PLACING, () => afresh.start({ isOver }));
+    await runUnlessBusy(PLACING, () => afresh.reloadUnlessBusy({ isOver }));
     expect(reload).not.toHaveBeenCalled();
-    expect(await afresh.start({ isOver })).toBe(starts);
+    expect(await afresh.reloadUnlessBusy({ isOver })).toBe(starts);
     expect(reload).toHaveBeenCalledTimes(starts ? 1 : 0);
     page.remove();
   });

@@ -21,32 +21,32 @@ export class StartAfresh {
    * should try again later. If so, it mustn't try again, because that would cancel the reload. `isOver` tells that the
    * order that the shopper has begun can't be placed any more.
    */
-  async start({ isOver = false } = {}): Promise<boolean> {
+  async reloadUnlessBusy({ isOver = false } = {}): Promise<boolean> {
     // The shopper may be placing an order or paying for one, on any screen and in any tab.
     if (await isUnderway(PLACING)) return false;
     // A shopper who is paying in a wallet's own window has to find the checkout when they return.
-    const isGivenUp = isOver && this.destination.isFor(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
-    if (isGivenUp ? this.isBusy : this.isHalfDone) return false;
+    const isGivenUp = isOver && this.destination.isAtOrGoingTo(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
+    if (isGivenUp ? this.isBusy : this.wouldLoseWork) return false;
     this.reload.reload();
     return true;
   }
 
   /** Whether the shopper has begun something that a reload would lose, at least in part. */
-  get isHalfDone(): boolean {
+  get wouldLoseWork(): boolean {
     const { destination } = this;
-    return (isPaying(destination) && !destination.isFor('app.cart.checkout.finish')) || this.isBusy;
+    return (isPaying(destination) && !destination.isAtOrGoingTo('app.cart.checkout.finish')) || this.isBusy;
   }
 
   private get isBusy(): boolean {
-    return this.design.isAsking || isWorking() || isTyping();
+    return this.design.wouldReloadLoseDialog || isButtonBusy() || hasUnsentText();
   }
 }
 
 /** Whether the app is still doing what the shopper has tapped. The button has `aria-busy` meanwhile. */
-const isWorking = (): boolean => !!document.querySelector('button[aria-busy=true]');
+const isButtonBusy = (): boolean => !!document.querySelector('button[aria-busy=true]');
 
 /** Whether a field has text that wasn't sent yet. Forms mark changed fields as dirty until they are saved. */
-function isTyping(): boolean {
+function hasUnsentText(): boolean {
   const { activeElement } = document;
   const fields = [...document.querySelectorAll<HTMLInputElement>('.ng-dirty:not(form, fieldset)')];
   if (activeElement?.matches(':read-write')) fields.push(activeElement as HTMLInputElement);

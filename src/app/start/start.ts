@@ -3,7 +3,7 @@ import { Injector, inject } from '@angular/core';
 import { OrganizationCheck } from '../account/organization-check';
 import { Session } from '../account/session';
 import { languages } from '../translations/languages';
-import { followChosenLanguage, followLanguage } from './follow-language';
+import { keepLanguageInUrl, keepPageLanguage } from './follow-language';
 import { Failures } from './requests/failures';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
@@ -23,13 +23,13 @@ import { openLinksOutside } from '../frame/shell/links';
 import { isIos } from '../frame/shell/is-ios';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { replaceLostPictures } from '../frame/widgets/lost-pictures';
-import { takeOnePress } from '../frame/widgets/one-press';
-import { followDeepLinks } from './deep-links';
-import { keepInvitation } from './invitation';
+import { ignoreRepeatedPresses } from '../frame/widgets/one-press';
+import { openDeepLinks } from './deep-links';
+import { storeInvitation } from './invitation';
 import { OpeningChain } from './opening-chain';
-import { showInside } from './show-inside';
+import { createInsideOpener } from './show-inside';
 import { switchRetailer } from './switch-retailer';
-import { followWindowMessages } from './window-messages';
+import { emitWindowMessages } from './window-messages';
 
 /** Starts the app's basic services in the order in which they need one another. Settles when the texts are loaded. */
 export async function start(): Promise<void> {
@@ -38,8 +38,8 @@ export async function start(): Promise<void> {
   const config = inject(Config);
   const culture = queryOf(inject(Location).path()).get('lang');
   const wanted = languages.find(language => language.culture === culture);
-  followLanguage();
-  followChosenLanguage();
+  keepPageLanguage();
+  keepLanguageInUrl();
 
   // These have to work even if something fails later: alerts, access checks, titles, links and the back button.
   inject(Failures);
@@ -48,27 +48,27 @@ export async function start(): Promise<void> {
   inject(Places);
   inject(Links).followClicks();
   inject(QvDialogUrlManager);
-  inject(BackButton).follow();
+  inject(BackButton).startListening();
   inject(OrganizationCheck);
-  takeOnePress();
+  ignoreRepeatedPresses();
   replaceLostPictures();
-  followWindowMessages();
-  followDeepLinks();
+  emitWindowMessages();
+  openDeepLinks();
   const { shell } = inject(NativeShellService);
-  if (shell) openLinksOutside(showInside());
+  if (shell) openLinksOutside(createInsideOpener());
   const root = inject(Root);
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
 
   const { invitation, signOn } = inject(Destination).start;
-  keepInvitation(invitation);
-  if (signOn) void inject(Session).signOn(signOn);
+  storeInvitation(invitation);
+  if (signOn) void inject(Session).logInFromLink(signOn);
   // The phone asks for permission to show notifications before it asks for permission to track.
   void inject(Notifications).register();
   void switchRetailer().then(() => {
-    void injector.get(OpeningChain).run();
+    void injector.get(OpeningChain).showOpeningDialogs();
     void idle()
       .then(() => fetchPart(() => import('./companions')))
-      .then(({ startCompanions }) => startCompanions(injector));
+      .then(({ startBackgroundWork }) => startBackgroundWork(injector));
   });
   // If the texts can't be loaded, the shop keeps its language.
   if (wanted) await config.setLanguage(wanted).catch(console.error);

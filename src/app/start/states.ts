@@ -1,8 +1,8 @@
 import { Ng2StateDeclaration } from '@uirouter/angular';
 import { languageInPath, languagePrefix } from '../frame/routing/language-path';
 import { ROOT_PARAMS } from '../frame/routing/root-params';
-import { resolvables } from '../frame/routing/screen';
-import { followLanguagePath } from './follow-language';
+import { toResolvables } from '../frame/routing/screen';
+import { useLanguageOfUrl } from './follow-language';
 
 /**
  * The parent state of all screens. It declares the language, and the parameters that any URL may have. Most of these
@@ -15,5 +15,5 @@ export const root: Ng2StateDeclaration = {
   params: languageInPath ? { lang: { value: languageInPath, squash: false } } : {},
   dynamic: true,
   data: {},
-  resolve: resolvables({ languageConfig: followLanguagePath }),
+  resolve: toResolvables({ languageConfig: useLanguageOfUrl }),
 };

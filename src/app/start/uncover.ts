@@ -2,4 +2,4 @@
  * Removes the placeholder that imitates the shop while it loads, or a part of it. Call this once there is something to
  * see.
  */
-export const uncover = (part = ''): void => document.querySelector(`#placeholder ${part}`)?.remove();
+export const removePlaceholder = (part = ''): void => document.querySelector(`#placeholder ${part}`)?.remove();

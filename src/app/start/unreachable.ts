@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { failureText } from '../frame/api/failure-text';
 import { Retailer } from '../frame/config/retailer';
 import { translate } from '../frame/filters/translate';
-import { uncover } from './uncover';
+import { removePlaceholder } from './uncover';
 
 /**
  * Replaces the shop while its configuration can't be loaded. Shows the reason, and lets the shopper try again at once.
@@ -50,6 +50,6 @@ export class Unreachable {
   protected readonly failed = () => failureText({}, this.retailer.failure!.status);
 
   constructor() {
-    uncover('section');
+    removePlaceholder('section');
   }
 }

@@ -2,29 +2,29 @@ import { TestBed } from '@angular/core/testing';
 import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import { StartAfresh } from './start-afresh';
-import { followVersions } from './versions';
+import { reloadOutdatedPage } from './versions';
 
 const HOUR = 60 * 60 * 1000;
 const MINUTE = 60 * 1000;
 
 let request: ReturnType<typeof vi.fn>;
-let start: ReturnType<typeof vi.fn>;
+let reloadUnlessBusy: ReturnType<typeof vi.fn>;
 let chosen: Partial<ChosenArea>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   qv.version = '1';
   request = vi.fn().mockResolvedValue({ version: '1' });
-  start = vi.fn();
+  reloadUnlessBusy = vi.fn();
   chosen = {};
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
       { provide: ChosenArea, useValue: chosen },
-      { provide: StartAfresh, useValue: { start } },
+      { provide: StartAfresh, useValue: { reloadUnlessBusy } },
     ],
   });
-  TestBed.runInInjectionContext(followVersions);
+  TestBed.runInInjectionContext(reloadOutdatedPage);
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -36,7 +36,7 @@ async function comeBack(after: number) {
   await vi.advanceTimersByTimeAsync(after);
   window.dispatchEvent(new Event('focus'));
   await vi.advanceTimersByTimeAsync(1);
-  return [request.mock.calls.length, start.mock.calls.length];
+  return [request.mock.calls.length, reloadUnlessBusy.mock.calls.length];
 }
 
 it('reloads a page that has been open for three hours when the shopper returns to it and the back end responds', async () => {
@@ -58,7 +58,7 @@ it('reloads an old page even if the phone has no network in the first moment aft
   window.dispatchEvent(new Event('focus'));
   await vi.advanceTimersByTimeAsync(3000);
   expect(request).toHaveBeenCalledTimes(2);
-  expect(start).toHaveBeenCalledTimes(1);
+  expect(reloadUnlessBusy).toHaveBeenCalledTimes(1);
 });
 
 it('after a late response, doesn’t interrupt a shopper who is using the page, but reloads at their next return', async () => {
@@ -67,7 +67,7 @@ it('after a late response, doesn’t interrupt a shopper who is using the page, 
   await vi.advanceTimersByTimeAsync(2000);
   window.dispatchEvent(new Event('pointerdown'));
   await vi.advanceTimersByTimeAsync(7000);
-  expect(start).not.toHaveBeenCalled();
+  expect(reloadUnlessBusy).not.toHaveBeenCalled();
   expect(await comeBack(MINUTE)).toEqual([2, 1]);
 });
 

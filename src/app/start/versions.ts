@@ -4,7 +4,7 @@ import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
 import { quietly } from '../frame/quietly';
-import { FRESH_MS, lastUse, whenBack } from '../frame/when-back';
+import { FRESH_MS, trackLastInput, onReturnToApp } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 const HOUR = 60 * 60_000;
@@ -19,10 +19,10 @@ const SOON = 5000;
  * newer release, or if the shopper has moved to another branch in another tab. Waits for a response of the back end
  * before that, because without a network, the reload would replace the shop with an error page.
  */
-export function followVersions(): void {
+export function reloadOutdatedPage(): void {
   const [api, afresh, chosen] = [inject(Api), inject(StartAfresh), inject(ChosenArea)];
   const openedAt = Date.now();
-  const usedAt = lastUse();
+  const usedAt = trackLastInput();
   let isOld = false;
   let checking: Promise<void> | undefined;
 
@@ -33,19 +33,19 @@ export function followVersions(): void {
     isOld ||= now - openedAt >= OLD_AFTER && now - usedAt() >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
     const hasMoved = () => chosen.isVisiting && !chosen.isQueryBranch;
-    if (!(isOld || isDue || hasMoved()) || afresh.isHalfDone) return;
+    if (!(isOld || isDue || hasMoved()) || afresh.wouldLoseWork) return;
     const url = `/v2/services/${MOBILE_SERVICE_ID}/versions/active`;
     const asked = api.request<{ version?: string }>({ url }, { fireAndForgot: true });
     const answer = await asked.catch(failure => (isOutage(failure) ? undefined : { version: undefined }));
     if (usedAt() > now && Date.now() - now > SOON) return;
     if (!answer) throw undefined;
     const { version = qv.version } = answer;
-    if (isOld || hasMoved() || (qv.version && version !== qv.version)) await afresh.start();
+    if (isOld || hasMoved() || (qv.version && version !== qv.version)) await afresh.reloadUnlessBusy();
   };
-  const look = () => (checking ??= checkActiveVersion().finally(() => (checking = undefined)));
+  const checkOnce = () => (checking ??= checkActiveVersion().finally(() => (checking = undefined)));
   // Not while the page is hidden. If the phone fell asleep during the request, the check when the shopper returns would
   // be skipped.
-  setInterval(() => document.hidden || quietly(look()), CHECK_EVERY);
-  addEventListener('focus', () => quietly(look()));
-  whenBack(look);
+  setInterval(() => document.hidden || quietly(checkOnce()), CHECK_EVERY);
+  addEventListener('focus', () => quietly(checkOnce()));
+  onReturnToApp(checkOnce);
 }

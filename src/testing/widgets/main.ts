@@ -17,7 +17,7 @@ const page = {
   providers: [
     { provide: Config, useValue: config },
     { provide: DeliveryMode, useValue: { setting: {} } },
-    { provide: Links, useValue: { followInApp: () => undefined } },
+    { provide: Links, useValue: { openLinkInApp: () => undefined } },
     provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true }),
   ],
 };

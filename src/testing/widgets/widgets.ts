@@ -101,7 +101,7 @@ export class Widgets {
   protected readonly groups = Array.from({ length: Math.ceil(1000 / 6) }, (_, i) => 6 * i);
   protected added = 0;
 
-  protected limit(): void {
+  protected limitQuantity(): void {
     this.quantity = Math.min(this.quantity, 50);
   }
 }

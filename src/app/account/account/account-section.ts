@@ -1,7 +1,7 @@
 import { CdkAccordionItem } from '@angular/cdk/accordion';
 import { Component, Injector, inject, input } from '@angular/core';
 import { QvIcon } from '../../frame/icons/icon';
-import { stayInPlace } from '../../frame/widgets/stay-in-place';
+import { keepInPlaceDuring } from '../../frame/widgets/stay-in-place';
 
 /**
  * A collapsible section of the account screen. Opening it closes the section that was open. Closed sections keep what
@@ -37,7 +37,7 @@ export class AccountSection {
    * Opens or closes the section. Keeps the tapped heading in place, even if a section above it closes at the same time.
    */
   protected toggle(button: HTMLElement): void {
-    void stayInPlace(button, () => this.item.toggle(), this.injector);
+    void keepInPlaceDuring(button, () => this.item.toggle(), this.injector);
   }
 
   open(): void {

@@ -5,7 +5,7 @@ import { AddressService } from '../../areas/address-service';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -70,10 +70,10 @@ export class AccountCtrl implements OnInit {
 
   ngOnInit(): void {
     this.hasFailed = !this.userData().id;
-    if (!this.hasFailed) quietly(this.readCashbackPoints());
+    if (!this.hasFailed) quietly(this.loadCashbackPoints());
   }
 
-  protected async tryAgain(): Promise<void> {
+  protected async reloadAccount(): Promise<void> {
     await this.user.getUserSettings(true);
     this.ngOnInit();
   }
@@ -94,17 +94,17 @@ export class AccountCtrl implements OnInit {
     if (this.details().isInvalid) this.detailsSection().open();
     this.isSaving = true;
     try {
-      const profile = await this.details().read();
+      const profile = await this.details().validateAndGetChanges();
       if (!profile) return;
       const address = withAddress ? this.address() : undefined;
       if (address?.isChanged) {
         this.addressSection()?.open();
-        if (!(await address.isRight())) return;
+        if (!(await address.validateAndRefresh())) return;
       }
       // Leaves out an unchanged address, because another tab may have saved a newer one.
       const addresses = address?.isChanged ? [address.userAdress] : undefined;
       const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
-      await this.changes.save(
+      await this.changes.saveAndReload(
         { ...profile, addresses },
         {
           ...changes,
@@ -113,7 +113,7 @@ export class AccountCtrl implements OnInit {
           ...(addresses && { addresses }),
         },
       );
-      this.details().settle();
+      this.details().resetAfterSaving();
       await address?.load();
     } catch {
       // The shopper has already been shown the failure. The forms keep what was typed, so that it can be sent again.
@@ -123,11 +123,13 @@ export class AccountCtrl implements OnInit {
   }
 
   protected async initAccountDeletionProcess(): Promise<void> {
-    const { AccountDeletionDialogSrv } = await insist(() => import('./account-deletion/account-deletion-dialog'));
+    const { AccountDeletionDialogSrv } = await loadWithRetries(
+      () => import('./account-deletion/account-deletion-dialog'),
+    );
     await quietly(this.injector.get(AccountDeletionDialogSrv).show());
   }
 
-  private async readCashbackPoints(): Promise<void> {
+  private async loadCashbackPoints(): Promise<void> {
     const club = this.loyalty.findUserCashbackLoyaltyClub();
     if (club) this.cashbackPoints = Number((await this.loyalty.getUserCashbackPoints(club.id)).points) || 0;
   }

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { UIRouterGlobals } from '@uirouter/angular';
-import { AddressSetup, findAddresses } from '../../../testing/addresses';
+import { AddressSetup, mockAddressServices } from '../../../testing/addresses';
 import { DELIVERY_AREA_METHODS } from '../../areas/enums';
 import { Session } from '../session';
 import type { Address } from '../types';
@@ -10,7 +10,7 @@ import { AccountAddress } from './address';
 const { CITY, GOOGLE_MAPS } = DELIVERY_AREA_METHODS;
 
 function create(setup: AddressSetup, address: Address) {
-  const { providers, request } = findAddresses(setup);
+  const { providers, request } = mockAddressServices(setup);
   const settings = { addresses: [address] };
   const user = { settings, getUserSettings: vi.fn(async () => settings), refresh: async () => undefined };
   TestBed.configureTestingModule({
@@ -95,8 +95,8 @@ it('only the retailer’s own form refuses an address that the maps service does
   const section = fixture.componentInstance;
   await section.load();
   section['form'].address.text1 = 'Nowhere';
-  // The app's own form is saved with the personal details, which call only `isRight`.
-  expect(await section.isRight()).toBe(true);
+  // The app's own form is saved with the personal details, which call only `validateAndRefresh`.
+  expect(await section.validateAndRefresh()).toBe(true);
   await section['saveAddress']();
   expect(request.mock.calls.some(([{ data }]) => data)).toBe(false);
 });

@@ -18,8 +18,8 @@ import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChangeSettings } from '../change-settings';
 import type { Address } from '../types';
-import { typedOver } from '../draft';
-import { keepOverMap } from '../over-map';
+import { getChangedFields } from '../draft';
+import { restoreAndKeepOverMap } from '../over-map';
 import { User } from '../user';
 
 /**
@@ -57,20 +57,20 @@ export class AccountAddress implements OnInit {
   readonly save = output();
 
   /** What the shopper had typed before they opened the phone app's map. */
-  private readonly typed = keepOverMap('address', () =>
-    typedOver(this.user.settings.addresses?.[0] ?? {}, this.form.address),
+  private readonly typed = restoreAndKeepOverMap('address', () =>
+    getChangedFields(this.user.settings.addresses?.[0] ?? {}, this.form.address),
   );
 
   constructor() {
-    const isNew = () => JSON.stringify({ ...this.user.settings.addresses?.[0] }) !== this.loaded;
-    const renew = () => void (this.isChanged || this.isBusy() || !isNew() || this.load());
-    inject(Events).on('user.renewed', renew, inject(DestroyRef));
+    const hasStoredAddressChanged = () => JSON.stringify({ ...this.user.settings.addresses?.[0] }) !== this.loaded;
+    const reloadIfUnchanged = () => void (this.isChanged || this.isBusy() || !hasStoredAddressChanged() || this.load());
+    inject(Events).on('user.renewed', reloadIfUnchanged, inject(DestroyRef));
   }
 
   ngOnInit(): void {
     void this.load().then(() => {
       Object.assign(this.form.address, this.typed);
-      return this.takePin();
+      return this.fillInPinnedAddress();
     });
   }
 
@@ -78,7 +78,7 @@ export class AccountAddress implements OnInit {
   readonly load = task(async () => {
     const { addresses } = await this.user.getUserSettings();
     this.loaded = JSON.stringify({ ...addresses?.[0] });
-    const address = this.withoutUnchecked(addresses?.[0]);
+    const address = this.withoutUnverifiedPlace(addresses?.[0]);
     // The stored address can be edited like any other, even if it came from a pin on the map.
     this.form.place.isDropPinAddress = this.form.place.isDropPinAddressNotDetected = false;
     this.fields()?.control.markAsPristine();
@@ -88,7 +88,7 @@ export class AccountAddress implements OnInit {
   /** The address to save: the one in the shopper's account, with the changes made here. */
   get userAdress(): Address {
     const { addresses } = this.user.settings;
-    const address = this.form.onTopOf(addresses?.length ? this.withoutUnchecked(addresses[0]) : undefined);
+    const address = this.form.applyChangesTo(addresses?.length ? this.withoutUnverifiedPlace(addresses[0]) : undefined);
     const { isDropPinAddress } = this.form.place;
     if (isDropPinAddress && this.form.rules?.isRetailersForm) {
       Object.assign(address, { street: '', houseNumber: '' });
@@ -98,7 +98,7 @@ export class AccountAddress implements OnInit {
     return address;
   }
 
-  private withoutUnchecked(stored?: Address): FormAddress {
+  private withoutUnverifiedPlace(stored?: Address): FormAddress {
     const address = { ...stored };
     dropUncheckedPlace(address, this.config.retailer!);
     return address;
@@ -114,9 +114,9 @@ export class AccountAddress implements OnInit {
 
   /** Saves the retailer's own form. If that fails, the form keeps what was typed. */
   protected readonly saveAddress = task(async () => {
-    if (!this.isChanged || !(await this.isRight()) || !(await this.isFound())) return;
+    if (!this.isChanged || !(await this.validateAndRefresh()) || !(await this.checkWithMapsService())) return;
     const addresses = [this.userAdress];
-    await this.changes.save({ addresses }, { addresses });
+    await this.changes.saveAndReload({ addresses }, { addresses });
     forgetTypedTexts();
     await this.load();
   });
@@ -125,10 +125,10 @@ export class AccountAddress implements OnInit {
    * Returns whether the address is filled in correctly. If not, shows the problems and focuses the first field with
    * one.
    */
-  async isRight(): Promise<boolean> {
+  async validateAndRefresh(): Promise<boolean> {
     this.form.showErrors = true;
-    const wrong = await this.form.findProblem();
-    if (wrong) this.focus(wrong);
+    const wrong = await this.form.completeAndValidate();
+    if (wrong) this.focusField(wrong);
     // Reloads the account, because parts of the address that weren't changed here are taken from there.
     else await this.user.refresh();
     return !wrong;
@@ -138,27 +138,27 @@ export class AccountAddress implements OnInit {
    * Returns whether the maps service knows the address. Also returns false if the shopper has just been asked for a
    * missing house number. The app's own form doesn't check this.
    */
-  private async isFound(): Promise<boolean> {
-    const unknown = await this.form.findUnknown();
+  private async checkWithMapsService(): Promise<boolean> {
+    const unknown = await this.form.verifyWithMaps();
     const isWanted = unknown ? undefined : await this.form.askForHouseNumber();
     const wrong = isWanted ? 'address' : unknown;
-    if (wrong) this.focus(wrong);
+    if (wrong) this.focusField(wrong);
     return !unknown && isWanted === undefined;
   }
 
-  private focus(key: FieldKey): void {
+  private focusField(key: FieldKey): void {
     // Waits until the section is open, and until the form is no longer inert because of saving.
     setTimeout(() => {
-      const field = document.getElementById(this.form.id(key));
+      const field = document.getElementById(this.form.elementId(key));
       field?.scrollIntoView({ block: 'center' });
       field?.focus({ preventScroll: true });
     });
   }
 
-  private async takePin(): Promise<void> {
+  private async fillInPinnedAddress(): Promise<void> {
     const pinned = tryParseJson<MapAddress | null>(this.addressDetails(), null);
     if (!pinned || this.load.hasFailed) return;
-    await this.staying(this.form.place.pin(pinned));
+    await this.staying(this.form.place.fillInPinned(pinned));
     this.pinned.emit();
     setTimeout(() => this.element.scrollIntoView({ behavior: 'smooth', block: 'start' }));
   }

@@ -20,7 +20,7 @@ let count = 0;
       <div #holder class="captcha-holder" [id]="key"></div>
       <input type="hidden" id="captcha_hidden_input" name="captcha" required [ngModel]="token" />
       @if (!token) {
-        <p class="captcha-warning-msg" role="alert" [class]="isFaulty ? 'problem' : 'hint'">
+        <p class="captcha-warning-msg" role="alert" [class]="showsProblem ? 'problem' : 'hint'">
           {{
             (hasExpired
               ? 'Verification challenge expired. Check the checkbox again.'
@@ -31,7 +31,7 @@ let count = 0;
       }
     }
   `,
-  host: { '[class.captcha-error]': 'isFaulty' },
+  host: { '[class.captcha-error]': 'showsProblem' },
   styles: `
     :host {
       display: block;
@@ -69,7 +69,7 @@ export class Captcha implements OnInit {
     if (this.isOffered) void this.render().catch(console.error);
   }
 
-  protected get isFaulty(): boolean {
+  protected get showsProblem(): boolean {
     return this.isInvalid() || this.captchaIsInvalid || this.hasExpired;
   }
 
@@ -78,34 +78,34 @@ export class Captcha implements OnInit {
     const holder = this.holder()?.nativeElement;
     // The shopper may have closed the form while the script was loading.
     if (!holder?.isConnected) return;
-    const tell = (action: 'display' | 'success' | 'expired') =>
+    const emitEvent = (action: 'display' | 'success' | 'expired') =>
       this.events.emit('qvCaptcha.event', { captchaId: this.key, widgetId, action });
-    const change = (token: string) =>
+    const updateToken = (token: string) =>
       this.zone.run(() => {
         this.captcha.setToken(this.key, token);
         this.token = token;
         this.hasExpired = !token;
-        tell(token ? 'success' : 'expired');
+        emitEvent(token ? 'success' : 'expired');
       });
     const widgetId = script.render(holder, {
       sitekey: qv.captcha!.siteKey,
       theme: this.theme(),
       size: this.size(),
       hl: this.config.language.culture,
-      callback: change,
-      'expired-callback': () => change(''),
+      callback: updateToken,
+      'expired-callback': () => updateToken(''),
     });
-    const renew = () => {
+    const resetIfSolved = () => {
       if (!this.token) return;
       script.reset?.(widgetId);
       this.captcha.setToken(this.key, (this.token = ''));
     };
-    this.captcha.renewals.add(renew);
+    this.captcha.renewals.add(resetIfSolved);
     this.destroyed.onDestroy(() => {
-      this.captcha.renewals.delete(renew);
+      this.captcha.renewals.delete(resetIfSolved);
       this.captcha.setToken(this.key);
     });
     holder.closest('form')?.setAttribute('data-captcha-widget-id', String(widgetId));
-    tell('display');
+    emitEvent('display');
   }
 }

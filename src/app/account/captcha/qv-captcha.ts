@@ -56,14 +56,14 @@ export class QvCaptcha {
   formSubmitFailed(target: Guarded): void {
     this.submitAttempts++;
     this.countFormSubmits(target);
-    this.renew();
+    this.resetCaptchas();
   }
 
   /**
    * Resets all solved captchas. Call this when a request with a token has failed, because the provider accepts each
    * token only once.
    */
-  renew(): void {
+  resetCaptchas(): void {
     for (const renewal of this.renewals) renewal();
   }
 

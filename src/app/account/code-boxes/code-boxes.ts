@@ -11,7 +11,7 @@ import {
   output,
 } from '@angular/core';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { codeIn, digitsIn } from '../../frame/typed';
+import { findCode, parseDigits } from '../../frame/typed';
 
 /** The browser API that reads a one-time code from a text message. Not every browser has it. */
 interface SmsCredentials {
@@ -35,10 +35,10 @@ interface SmsCredentials {
         [autocomplete]="place ? 'off' : 'one-time-code'"
         [attr.aria-label]="('Digit' | translate) + ' ' + (place + 1)"
         [value]="digits[place] ?? ''"
-        (focus)="enter(place)"
-        (input)="type(place)"
-        (keydown.backspace)="back(place)"
-        (paste)="paste($event)"
+        (focus)="handleFocus(place)"
+        (input)="handleInput(place)"
+        (keydown.backspace)="handleBackspace(place)"
+        (paste)="handlePaste($event)"
       />
     }
   `,
@@ -62,11 +62,11 @@ export class CodeBoxes implements OnDestroy {
       if (code === this.digits.join('')) return;
       this.digits = [...code];
       // The code was emptied, so that the shopper can enter another one.
-      if (!code) this.box(0)?.focus();
+      if (!code) this.getBox(0)?.focus();
     });
     afterNextRender(() => {
-      this.box(0)?.focus();
-      this.waitForMessage();
+      this.getBox(0)?.focus();
+      this.fillFromNextMessage();
     });
   }
 
@@ -75,17 +75,17 @@ export class CodeBoxes implements OnDestroy {
   }
 
   /** Lets the phone fill in the code from its next text message. Call this again whenever another code is sent. */
-  waitForMessage(): void {
+  fillFromNextMessage(): void {
     if (!('OTPCredential' in window)) return;
     this.waiting?.abort();
     const { signal } = (this.waiting = new AbortController());
     (navigator.credentials as unknown as SmsCredentials).get({ otp: { transport: ['sms'] }, signal }).then(
-      answer => answer?.code && this.fill(answer.code),
+      answer => answer?.code && this.fillInCode(answer.code),
       error => signal.aborted || console.error(error),
     );
   }
 
-  protected box(place: number): HTMLInputElement | undefined {
+  protected getBox(place: number): HTMLInputElement | undefined {
     return this.element.querySelectorAll('input')[place];
   }
 
@@ -93,43 +93,43 @@ export class CodeBoxes implements OnDestroy {
    * Called when a box gets the focus. Moves the focus to the first empty box if that comes earlier, so that the code
    * has no gaps.
    */
-  protected enter(place: number): void {
+  protected handleFocus(place: number): void {
     const next = this.places().findIndex(each => !this.digits[each]);
-    if (next >= 0 && next < place) this.box(next)!.focus();
-    else this.box(place)!.select();
+    if (next >= 0 && next < place) this.getBox(next)!.focus();
+    else this.getBox(place)!.select();
   }
 
-  protected type(place: number): void {
-    const box = this.box(place)!;
-    const typed = digitsIn(box.value).replace(/\D/g, '');
+  protected handleInput(place: number): void {
+    const box = this.getBox(place)!;
+    const typed = parseDigits(box.value).replace(/\D/g, '');
     // The phone's keyboard may put the whole code into one box.
-    if (typed.length > 2) return this.fill(box.value);
+    if (typed.length > 2) return this.fillInCode(box.value);
     // If the box already had a digit, the new digit replaces it.
     const before = this.digits[place];
     const digit = typed.length > 1 && before && typed.endsWith(before) ? typed[0] : (typed.at(-1) ?? '');
     this.digits[place] = box.value = digit;
-    this.tell();
-    if (digit) this.box(place + 1)?.focus();
+    this.updateCode();
+    if (digit) this.getBox(place + 1)?.focus();
   }
 
-  protected back(place: number): void {
-    if (!this.box(place)!.value) this.box(place - 1)?.focus();
+  protected handleBackspace(place: number): void {
+    if (!this.getBox(place)!.value) this.getBox(place - 1)?.focus();
   }
 
-  protected paste(event: ClipboardEvent): void {
+  protected handlePaste(event: ClipboardEvent): void {
     event.preventDefault();
-    this.fill(event.clipboardData?.getData('text/plain') ?? '');
+    this.fillInCode(event.clipboardData?.getData('text/plain') ?? '');
   }
 
-  private fill(text: string): void {
-    const code = codeIn(text, this.length());
+  private fillInCode(text: string): void {
+    const code = findCode(text, this.length());
     if (!code) {
       console.error('Length mismatch in otp code from sms and otp code inputs');
-      return this.show();
+      return this.writeDigits();
     }
     this.digits = [...code];
-    this.show();
-    this.tell();
+    this.writeDigits();
+    this.updateCode();
     (document.activeElement as HTMLElement | null)?.blur();
     this.complete.emit(code);
   }
@@ -137,11 +137,11 @@ export class CodeBoxes implements OnDestroy {
   /**
    * Writes the digits into the boxes. The template's binding alone wouldn't replace text that the phone has put there.
    */
-  private show(): void {
-    this.places().forEach(place => (this.box(place)!.value = this.digits[place] ?? ''));
+  private writeDigits(): void {
+    this.places().forEach(place => (this.getBox(place)!.value = this.digits[place] ?? ''));
   }
 
-  private tell(): void {
+  private updateCode(): void {
     this.code.set(
       this.places()
         .map(place => this.digits[place] ?? '')

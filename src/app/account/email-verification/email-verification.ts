@@ -49,7 +49,7 @@ export class EmailVerificationCtrl implements OnInit {
 
   ngOnInit(): void {
     const result = this.verificationResponse();
-    if (!result.success) return this.explain(result.error);
+    if (!result.success) return this.showFailure(result.error);
     const { isEmailVerifiedInPast, isThisUserVerificationTimeLimited } = result.response ?? {};
     this.title = isEmailVerifiedInPast
       ? 'Account verification succeed'
@@ -84,7 +84,7 @@ export class EmailVerificationCtrl implements OnInit {
     }
   }
 
-  private explain({ response }: RequestError): void {
+  private showFailure({ response }: RequestError): void {
     if (response?.code === 'userActivationCodeExpired') {
       this.title = 'Sorry, this link has expired';
       this.body = 'A new link can be sent';

@@ -23,7 +23,7 @@ type Message =
       [url]="url()"
       [data]="data()"
       (ready)="loginDialog.iframeIsReady = true"
-      (said)="receive($any($event))"
+      (said)="handleMessage($any($event))"
     />
   `,
 })
@@ -35,17 +35,17 @@ export class ExternalRegistrationIFrameCtrl {
   readonly url = input.required<string>();
   readonly data = input.required<{ retailerId: number }>();
 
-  protected receive(data: Message): void {
+  protected handleMessage(data: Message): void {
     if (typeof data !== 'object' || !data) return;
-    if (data.isSuccess) this.takeOver(data.data);
+    if (data.isSuccess) this.reloadWithLogin(data.data);
     else if (data.isAbortedByUser) this.dialog.cancel();
   }
 
   /** Logs the shopper in here, too, by reloading the app with the login in its URL. */
-  private takeOver({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
+  private reloadWithLogin({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
-    // `startAt` replaces the current entry of the browser's history, so that no entry contains the token.
+    // `reloadAt` replaces the current entry of the browser's history, so that no entry contains the token.
     const login = { loginOrRegister: '1', id: String(foreignId), token };
-    this.reload.startAt(withParams(this.destination.address, login));
+    this.reload.reloadAt(withParams(this.destination.urlAfterReload, login));
   }
 }

@@ -26,13 +26,14 @@ export class ExternalUserVerificationCtrl {
 
   protected phone = '';
 
-  protected readonly isPhone = (phone: string) => (isAnyPhone(phone) ? translate('Invalid phone number') : undefined);
+  protected readonly phoneProblem = (phone: string) =>
+    isAnyPhone(phone) ? translate('Invalid phone number') : undefined;
   protected readonly close = () => void this.urlDialogs.backClose();
 
   protected readonly submit = task(async (code: string, email: string, form: FormToSend) => {
     const phoneError = await this.staying(this.invitations.doExternalUserVerification(code, this.phone));
-    if (phoneError) return form.refuse('phoneNumber', phoneError);
-    this.registration.invite(code, email);
+    if (phoneError) return form.showRefusal('phoneNumber', phoneError);
+    this.registration.storeInvitation(code, email);
     await this.urlDialogs.backClose();
     const registration = { loginOrRegister: 1, registrationTab: 1, registrationEmail: email };
     setTimeout(() => quietly(this.urlDialogs.setDialogParams(registration)));

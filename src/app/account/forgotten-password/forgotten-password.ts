@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
-import { isOutage, whatFailed } from '../../frame/api/outage';
+import { isOutage, outageText } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -13,7 +13,7 @@ import { task } from '../../frame/task';
 import { FORM } from '../../frame/widgets/checked';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
-import { keepDraft } from '../draft';
+import { restoreAndKeepDraft } from '../draft';
 import { STATE_ON_HOLD_KEY } from '../enums';
 import { FirstLogin } from '../first-login';
 import { isLoginUnified } from '../login-url-dialog';
@@ -54,7 +54,9 @@ export class ForgottenPasswordCtrl {
   constructor() {
     const { resetPasswordCode = '', email = '' } = inject(UIRouterGlobals).params;
     // Restores the e-mail address, because the page may have reloaded while the shopper was looking for the code.
-    const { sentTo = '' } = keepDraft('forgottenPassword', () => ({ sentTo: this.isSendEmail ? this.email : '' }));
+    const { sentTo = '' } = restoreAndKeepDraft('forgottenPassword', () => ({
+      sentTo: this.isSendEmail ? this.email : '',
+    }));
     this.resetCode = resetPasswordCode ?? '';
     this.email = email || sentTo;
     this.isSendEmail = !!this.resetCode || (!!sentTo && this.email === sentTo);
@@ -69,7 +71,7 @@ export class ForgottenPasswordCtrl {
     return isLoginUnified(this.config.retailer);
   }
 
-  protected get longest(): number {
+  protected get maxPasswordLength(): number {
     return this.isUnified ? 30 : Infinity;
   }
 
@@ -83,14 +85,14 @@ export class ForgottenPasswordCtrl {
       () => undefined,
       (error: RequestError) => error,
     );
-    if (failure && isOutage(failure)) return void this.design.alert(whatFailed(failure.statusCode));
+    if (failure && isOutage(failure)) return void this.design.alert(outageText(failure.statusCode));
     this.isSendEmail = true;
     const load = () => import('./reset-mail-sent').then(m => m.ResetMailSent);
     await quietly(this.design.dialog({ load, focusOnOpen: false }));
   });
 
   /** Returns to the form that sends a code, because the last code hasn't arrived or is no longer valid. */
-  protected askAgain(): void {
+  protected returnToEmailForm(): void {
     this.isSendEmail = false;
     this.isCodeAsked = true;
     this.resetCode = '';
@@ -101,7 +103,7 @@ export class ForgottenPasswordCtrl {
     const { password } = this.chosen;
     const data = { email, resetCode: this.resetCode.trim(), password };
     const reset = () => this.api.request({ method: 'POST', url: URL, data }, { hideError: true });
-    await this.staying(this.firstLogin.after(reset, { email, password }));
+    await this.staying(this.firstLogin.runAndLogIn(reset, { email, password }));
     await this.state.go('app.home', {}, { location: 'replace' });
   });
 }

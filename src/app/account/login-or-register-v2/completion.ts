@@ -4,7 +4,7 @@ import {
   USER_TYPE_FOR_COMPLETION_FORM,
   UserTypeForCompletionForm,
 } from '../enums';
-import { dayOf } from '../birth-date';
+import { toDateFieldValue } from '../birth-date';
 import type { LoginViews } from '../login-views';
 import type { NewUser } from '../registration';
 import type { UserSettings } from '../types';
@@ -63,7 +63,7 @@ export function prepareCompletionForm(
     const known = fields.flatMap(({ model, type }) => {
       const key = KNOWN[model];
       const value = key && shopper.loyaltyData[key];
-      return value ? [[model, type === 'date' ? dayOf(value) : value]] : [];
+      return value ? [[model, type === 'date' ? toDateFieldValue(value) : value]] : [];
     });
     const locked = known.map(([model]) => model);
     return { userType, fields, locked, user: { ...user, ...Object.fromEntries(known) } };

@@ -2,8 +2,8 @@ import { StateService } from '@uirouter/angular';
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
 import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
-import { given, isAccepted } from '../field-checks';
-import { bareAddress, inOwnWindow } from '../own-window';
+import { required, isAccepted } from '../field-checks';
+import { urlWithoutDialog, withLinksInNewWindow } from '../own-window';
 import { UnifiedAuth, ownText } from './unified-auth';
 
 /** A checkbox with which a shopper agrees to something. */
@@ -30,19 +30,20 @@ export function buildCompletionCheckboxes(
   { signupForm }: UnifiedAuth,
   state: StateService,
 ): Consent[] {
-  const link = (name: string, text: string) => ` <a href="${bareAddress(state, name)}">${translate(text)}</a> `;
+  const createLink = (name: string, text: string) =>
+    ` <a href="${urlWithoutDialog(state, name)}">${translate(text)}</a> `;
   const links: Record<string, string> = {
-    '{Terms & Conditions}': link('app.terms-and-conditions', 'Terms & Conditions'),
-    '{Privacy Policy}': link('app.policies', 'Privacy Policy'),
-    '{Loyalty Terms}': link('app.loyaltyTerms', 'Loyalty terms'),
+    '{Terms & Conditions}': createLink('app.terms-and-conditions', 'Terms & Conditions'),
+    '{Privacy Policy}': createLink('app.policies', 'Privacy Policy'),
+    '{Loyalty Terms}': createLink('app.loyaltyTerms', 'Loyalty terms'),
   };
-  const linked = (text: string) =>
+  const insertLinks = (text: string) =>
     Object.entries(links).reduce((label, [place, address]) => label.replaceAll(place, () => address), text);
   const terms = `${translate('I agree to the')}{Terms & Conditions}${translate('and the')}{Privacy Policy}`;
   const all: Consent[] = [
     {
       model: 'policyApproval',
-      label: linked(ownText(signupForm?.termsAndConditionsText) || terms),
+      label: insertLinks(ownText(signupForm?.termsAndConditionsText) || terms),
       check: isAccepted,
     },
     {
@@ -52,11 +53,13 @@ export function buildCompletionCheckboxes(
     },
     {
       model: 'byLaws',
-      label: linked(ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`),
-      check: given('Please confirm that you accept the terms'),
+      label: insertLinks(
+        ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`,
+      ),
+      check: required('Please confirm that you accept the terms'),
     },
   ];
   return all
     .filter(({ model }) => ASKED[userType].includes(model))
-    .map(consent => ({ ...consent, label: inOwnWindow(consent.label) }));
+    .map(consent => ({ ...consent, label: withLinksInNewWindow(consent.label) }));
 }

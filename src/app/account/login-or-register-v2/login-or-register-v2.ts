@@ -16,7 +16,7 @@ import { AccountDialog } from '../account-dialog';
 import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
-import { keepDraft } from '../draft';
+import { restoreAndKeepDraft } from '../draft';
 import { PersonField } from '../person-field';
 import { NewUser, Registration } from '../registration';
 import { Session } from '../session';
@@ -28,7 +28,7 @@ import { Consent, buildCompletionCheckboxes } from './consents';
 import { UnifiedCode } from './one-time-code/unified-code';
 import { RegistrationForm } from './registration-form/registration-form';
 import { ShownField, registrationFields } from './registration-fields';
-import { UnifiedAuth, Wording, unifiedAuthOf, wordingOf } from './unified-auth';
+import { UnifiedAuth, Wording, getUnifiedAuth, getWording } from './unified-auth';
 import { UnifiedViews } from './unified-views';
 
 const { NEW_USER, SITE_USER_BUT_NOT_LOYALTY_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
@@ -62,7 +62,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   readonly retailerData = input.required<RetailerSettings>();
   readonly canClose = input(true);
 
-  protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.typed) };
+  protected user: NewUser = { email: '', password: '', ...restoreAndKeepDraft('registration', () => this.draftValues) };
   protected readonly views = new UnifiedViews();
   protected readonly SCREENS = LOGIN_OR_REGISTER_SCREENS;
   protected unifiedAuthSettings: UnifiedAuth = {};
@@ -79,40 +79,40 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   ngOnInit(): void {
     const retailer = this.retailerData();
-    const auth = unifiedAuthOf(retailer) ?? {};
+    const auth = getUnifiedAuth(retailer) ?? {};
     this.unifiedAuthSettings = auth;
-    this.readTexts();
-    this.events.on('config.language.set', () => this.readTexts(), this.destroyRef);
+    this.updateTexts();
+    this.events.on('config.language.set', () => this.updateTexts(), this.destroyRef);
     this.user.email = this.params().registrationEmail || this.user.email;
     this.user.allowSendPromotions ??= !!retailer.allowSendPromotionsDefault;
     this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
-    this.leadsTo = this.afterLogin.leadsTo(this.params());
+    this.leadsTo = this.afterLogin.getNextScreen(this.params());
     this.views.hasOneField = !!auth.loginAndRegistrationWithOTP?.shouldUnifyOTPFieldForEmailAndPhone;
     this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
-    if (this.session.getUserLoginData()) void this.resume();
-    else this.views.showSentBefore();
+    if (this.session.getUserLoginData()) void this.reopenMissingDetails();
+    else this.views.resumeSentCode();
   }
 
   /**
    * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because they are
    * filled in again after the next verification.
    */
-  private get typed(): NewUser {
+  private get draftValues(): NewUser {
     const told = this.completion?.locked.map(model => [model, undefined]) ?? [];
     return { ...this.user, ...Object.fromEntries(told) };
   }
 
-  private readTexts(): void {
+  private updateTexts(): void {
     const { unifiedAuthSettings: auth } = this;
-    this.loginForm = wordingOf(auth, 'loginForm');
-    this.signupForm = wordingOf(auth, 'signupForm');
-    this.completionForm = wordingOf(auth, 'completionForm');
+    this.loginForm = getWording(auth, 'loginForm');
+    this.signupForm = getWording(auth, 'signupForm');
+    this.completionForm = getWording(auth, 'completionForm');
     this.allRegistrationFields = registrationFields(auth);
     this.registrationConsents = buildCompletionCheckboxes(NEW_USER, auth, this.state);
   }
 
   /** Whether the dialog is asking where to send a one-time code. */
-  protected get isAtCode(): boolean {
+  protected get isRequestingCode(): boolean {
     return this.views.current === SELECT_OTP_OPTION || this.views.current === ENTER_OTP_PHONE_OR_EMAIL;
   }
 
@@ -125,7 +125,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       this.toggleCloseConfirmation = true;
       return;
     }
-    const entry = this.views.takePrevious();
+    const entry = this.views.popPrevious();
     if (entry) this.views.restore(entry);
     else void this.urlDialogs.backClose();
   };
@@ -135,7 +135,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     else void this.urlDialogs.backClose();
   };
 
-  protected async logOut(): Promise<void> {
+  protected async logOutAndClose(): Promise<void> {
     if (this.session.getUserLoginData()) await this.session.logout();
     // Also removes what a guest has typed, so that it isn't stored as a draft.
     this.user = { email: '', password: '' };
@@ -145,17 +145,17 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected async login(form: FormToSend): Promise<void> {
     const { email, password } = this.user;
     await this.whileSending(async () => {
-      this.dataLayer.click('Login to site');
+      this.dataLayer.recordButtonClick('Login to site');
       try {
-        const tell = (problem: string) => form.refuse('password', problem);
-        const settings = await this.session.withoutReload(async () => {
-          await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
+        const showProblem = (problem: string) => form.showRefusal('password', problem);
+        const settings = await this.session.runWithoutReload(async () => {
+          await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), showProblem);
           this.dataLayer.push(EVENTS.LOGIN);
           return this.shopper.getUserSettings();
         });
         this.captcha.formSubmitSuccess({});
-        if (settings.isNeedJoinClub) this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
-        else await this.leave();
+        if (settings.isNeedJoinClub) this.askMissingDetails({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
+        else await this.announceAndLeave();
       } catch {
         // Counts as a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
@@ -164,13 +164,13 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     });
   }
 
-  protected async loggedInByCode(): Promise<void> {
+  protected async finishCodeLogin(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
-    await this.leave();
+    await this.announceAndLeave();
   }
 
   /** Shows the form for the details that the shop or the club still needs. */
-  protected complete(shopper: Incomplete): void {
+  protected askMissingDetails(shopper: Incomplete): void {
     this.completion = prepareCompletionForm(shopper, this.allRegistrationFields, this.user, this.views);
     this.completionConsents = buildCompletionCheckboxes(shopper.type, this.unifiedAuthSettings, this.state);
     this.user = this.completion.user;
@@ -179,17 +179,17 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   protected async register(): Promise<void> {
-    const welcome = async () => {
+    const finishRegistration = async () => {
       const isOpen = !this.destroyRef.destroyed;
-      if (isOpen) await this.afterLogin.close();
+      if (isOpen) await this.afterLogin.closeLoginDialog();
       if (!this.session.isReloading) {
         await this.shopper.getUserSettings(true);
         if (!this.shopper.isVerified()) await this.verification.show(true);
       }
       setLiveAlert('Registration completed successfully');
-      if (isOpen) await this.afterLogin.goOn(this.leadsTo);
+      if (isOpen) await this.afterLogin.openNextScreen(this.leadsTo);
     };
-    await this.whileSending(() => this.registration.register(this.user, welcome));
+    await this.whileSending(() => this.registration.register(this.user, finishRegistration));
   }
 
   protected async handleCompletionForm(): Promise<void> {
@@ -201,17 +201,17 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         // The shopper has already been shown the failure. The form keeps what was typed.
         return;
       }
-      await this.goOn();
+      await this.closeAndOpenNext();
       if (this.loyalty.isLoyaltyPremiumPackageEnabled()) this.reloader.reload();
       else await this.shopper.getUserSettings(true);
     });
   }
 
   /** Shows the form for the missing details again, if the page was reloaded while the form was open. */
-  private async resume(): Promise<void> {
+  private async reopenMissingDetails(): Promise<void> {
     const settings = await this.shopper.getUserSettings().catch((): UserSettings => ({}));
     if (settings.isNeedJoinClub && !this.whileSending.isRunning && !this.completion) {
-      this.complete({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
+      this.askMissingDetails({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
     }
   }
 
@@ -240,16 +240,16 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     });
   }
 
-  private async leave(): Promise<void> {
+  private async announceAndLeave(): Promise<void> {
     setTimeout(() => setLiveAlert('You have logged in successfully'), 500);
-    await this.goOn();
+    await this.closeAndOpenNext();
   }
 
   /** Closes the dialog and opens the next screen. Does nothing if the shopper has already closed the dialog. */
-  private async goOn(): Promise<void> {
+  private async closeAndOpenNext(): Promise<void> {
     if (this.destroyRef.destroyed) return;
-    await this.afterLogin.close();
-    await this.afterLogin.goOn(this.leadsTo);
+    await this.afterLogin.closeLoginDialog();
+    await this.afterLogin.openNextScreen(this.leadsTo);
   }
 
   protected readonly whileSending = task((action: () => Promise<unknown>) => action());

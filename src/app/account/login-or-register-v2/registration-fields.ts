@@ -1,6 +1,6 @@
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
-import { filled, isBirthDate, isEmail, isPhoneForCode } from '../field-checks';
+import { requiredField, isBirthDate, isEmail, isPhoneForCode } from '../field-checks';
 import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
 
 /** A field with all that the registration form needs to show and check it. */
@@ -57,17 +57,17 @@ export const registrationFields = (auth: UnifiedAuth | undefined): ShownField[] 
   (auth?.signupForm?.selectedRegistrationFormFields ?? []).map(configured => {
     const field = { ...configured, ...RULES[configured.model] };
     const label = ownText(field.title) || field.label || '';
-    return { ...field, label, check: checkOf(field, label), autocomplete: AUTOCOMPLETE[field.model] ?? 'off' };
+    return { ...field, label, check: createCheck(field, label), autocomplete: AUTOCOMPLETE[field.model] ?? 'off' };
   });
 
-function checkOf({ isRequired, model, type, match, ...field }: RegistrationField, label: string): Check {
+function createCheck({ isRequired, model, type, match, ...field }: RegistrationField, label: string): Check {
   const { minLength = 0, maxLength = Infinity, minLengthErrMessage, maxLengthErrMessage } = field;
-  const pattern = match && patternOf(match.regexp);
+  const pattern = match && parsePattern(match.regexp);
   return value => {
     // If the field is a list, the value may be a number or a boolean.
     const text = String(value ?? '');
-    if (!text) return isRequired ? filled(label)('') : undefined;
-    if (text.length < minLength) return translate(minLengthErrMessage) || filled(label)('');
+    if (!text) return isRequired ? requiredField(label)('') : undefined;
+    if (text.length < minLength) return translate(minLengthErrMessage) || requiredField(label)('');
     if (text.length > maxLength) return translate(maxLengthErrMessage);
     const known = type === 'email' ? isEmail : KNOWN[model];
     const problem = known?.(text);
@@ -77,7 +77,7 @@ function checkOf({ isRequired, model, type, match, ...field }: RegistrationField
 }
 
 /** Returns a pattern that has to match the whole value, or undefined if the retailer has configured an invalid one. */
-function patternOf(regexp: string): RegExp | undefined {
+function parsePattern(regexp: string): RegExp | undefined {
   try {
     return new RegExp(`^(?:${regexp})$`);
   } catch {

@@ -2,7 +2,7 @@ import type { RetailerSettings } from '../../frame/config/types';
 import { LOGIN_WITH_OTP_OPTIONS } from '../enums';
 import { Incomplete, prepareCompletionForm } from './completion';
 import { registrationFields } from './registration-fields';
-import { RegistrationField, unifiedAuthOf } from './unified-auth';
+import { RegistrationField, getUnifiedAuth } from './unified-auth';
 
 const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
 
@@ -17,7 +17,7 @@ it.each([
   const auth = (text: string) => ({ unifiedAuth: { loginForm: { titleColor: text } } });
   const loyaltyClubs = { 7: auth('seven'), 3: {}, 5: auth('five') };
   const retailer = { loyaltyClubDrivers: [{ id: 1, clientConfig: { loyaltyClubs, selectedClubForUnifiedAuth } }] };
-  expect(unifiedAuthOf(retailer as unknown as RetailerSettings)?.loginForm?.titleColor).toBe(title);
+  expect(getUnifiedAuth(retailer as unknown as RetailerSettings)?.loginForm?.titleColor).toBe(title);
 });
 
 it.each([

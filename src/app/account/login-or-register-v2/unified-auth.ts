@@ -60,7 +60,7 @@ export interface UnifiedAuth {
  * Returns the settings of the club that the retailer has chosen for the login dialog. If it has chosen none, returns
  * those of the first club that has such settings.
  */
-export function unifiedAuthOf({ loyaltyClubDrivers }: RetailerSettings): UnifiedAuth | undefined {
+export function getUnifiedAuth({ loyaltyClubDrivers }: RetailerSettings): UnifiedAuth | undefined {
   const { loyaltyClubs = {}, selectedClubForUnifiedAuth: chosen } = loyaltyClubDrivers?.[0]?.clientConfig ?? {};
   const club = chosen ? loyaltyClubs[chosen] : Object.values(loyaltyClubs).find(({ unifiedAuth }) => unifiedAuth);
   return club?.unifiedAuth;
@@ -87,7 +87,7 @@ export interface Wording {
 }
 
 /** Returns the texts and colours of a form. The club's own texts replace the default ones. */
-export function wordingOf(auth: UnifiedAuth | undefined, form: keyof typeof DEFAULTS): Wording {
+export function getWording(auth: UnifiedAuth | undefined, form: keyof typeof DEFAULTS): Wording {
   const own = auth?.[form] ?? {};
   const [title, subtitle, button] = DEFAULTS[form];
   return {

@@ -32,12 +32,12 @@ export class UnifiedViews extends LoginViews {
   }
 
   override show(view: LoginOrRegisterScreen): void {
-    if (view === SELECT_OTP_OPTION && this.hasOneField) this.start(ENTER_OTP_PHONE_OR_EMAIL);
+    if (view === SELECT_OTP_OPTION && this.hasOneField) this.startWith(ENTER_OTP_PHONE_OR_EMAIL);
     else super.show(view);
   }
 
-  protected override turnTo(view: LoginOrRegisterScreen): void {
-    super.turnTo(view);
+  protected override switchTo(view: LoginOrRegisterScreen): void {
+    super.switchTo(view);
     this.showFooter = !ON_THE_WAY.includes(view);
   }
 }

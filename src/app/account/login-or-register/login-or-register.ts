@@ -20,7 +20,7 @@ import { AfterLogin, LeadsTo, LoginParams } from '../after-login';
 import { Captcha } from '../captcha/captcha';
 import { QvCaptcha } from '../captcha/qv-captcha';
 import { JUST_REGISTERED_KEY, LOGIN_OR_REGISTER_SCREENS } from '../enums';
-import { keepDraft } from '../draft';
+import { restoreAndKeepDraft } from '../draft';
 import { Facebook } from '../facebook';
 import { LoginViews } from '../login-views';
 import { PersonField } from '../person-field';
@@ -72,12 +72,12 @@ export class LoginOrRegisterCtrl implements OnInit {
   readonly canClose = input(true);
 
   /** Both tabs edit the same object, so that shoppers needn't type anything twice. */
-  protected user: NewUser = { email: '', password: '', ...keepDraft('registration', () => this.user) };
+  protected user: NewUser = { email: '', password: '', ...restoreAndKeepDraft('registration', () => this.user) };
   /**
    * Whether the registration tab was open before a reload. When the shopper opens the dialog anew, `LoginDialog`
    * removes this draft, and the login tab opens.
    */
-  private readonly before = keepDraft('registering', () => ({
+  private readonly before = restoreAndKeepDraft('registering', () => ({
     isRegistering: !this.destroyRef.destroyed && !!this.tab?.isRegisterTab,
   }));
   protected tabs: Tab[] = [];
@@ -96,7 +96,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     const { registrationEmail, registrationTab, userConfirmationLogin, ...params } = this.params();
     const retailer = this.retailerData();
     this.isUserConfirmationLogin = !!userConfirmationLogin;
-    this.leadsTo = this.afterLogin.leadsTo(params);
+    this.leadsTo = this.afterLogin.getNextScreen(params);
     this.captcha.countFormSubmits(this);
     const isRegistration = params.loginOrRegister === '2';
     if (!isRegistration) {
@@ -106,7 +106,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     }
     this.views.getValidLoginScreenBasedOnBackendConfiguration(retailer.settings);
     const isRegistering = isRegistration || !!registrationTab || !!this.before.isRegistering;
-    void this.addTabs(!this.views.showSentBefore() && isRegistering);
+    void this.createTabs(!this.views.resumeSentCode() && isRegistering);
   }
 
   /**
@@ -126,12 +126,12 @@ export class LoginOrRegisterCtrl implements OnInit {
     const { curLoginType, views } = this;
     if (tab?.isRegisterTab) {
       if (curLoginType === 'otp') views.show(ENTER_REGISTRATION_FORM);
-      else views.start(ENTER_REGISTRATION_FORM);
+      else views.startWith(ENTER_REGISTRATION_FORM);
       return;
     }
-    const entry = views.takePrevious();
+    const entry = views.popPrevious();
     if (entry) views.restore(entry);
-    else views.start(DEFAULT);
+    else views.startWith(DEFAULT);
   }
 
   /**
@@ -171,7 +171,7 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   protected showLoginWithOtp(): void {
     this.views.otpPhoneOrEmail = '';
-    this.views.show(this.views.firstOfCode(this.retailerData().settings));
+    this.views.show(this.views.chooseFirstCodeView(this.retailerData().settings));
   }
 
   protected backToLogin(): void {
@@ -180,20 +180,20 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   /** Returns to the dialog's previous view, or closes the dialog. */
   protected readonly back = (): void => {
-    const entry = this.views.takePrevious();
+    const entry = this.views.popPrevious();
     if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
-    if (isEmpty && !(byEmail && bySms)) this.views.start(DEFAULT);
+    if (isEmpty && !(byEmail && bySms)) this.views.startWith(DEFAULT);
     else this.views.restore(entry);
   };
 
   protected async logIn(form: FormToSend): Promise<void> {
     const { email, password } = this.user;
     await this.enter(() => {
-      this.dataLayer.click('Login to site');
-      const tell = (problem: string) => form.refuse('password', problem);
-      return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), tell);
+      this.dataLayer.recordButtonClick('Login to site');
+      const showProblem = (problem: string) => form.showRefusal('password', problem);
+      return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), showProblem);
     });
   }
 
@@ -204,18 +204,18 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly register = task(async () => {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
-      // Checks this before `greet`, which may close the dialog itself to open the club's own page.
+      // Checks this before `greetNewShopper`, which may close the dialog itself to open the club's own page.
       const isOpen = !this.destroyRef.destroyed;
-      offer = await this.welcome.greet(this.retailerData(), this.leadsTo);
-      await this.leave('Registration completed successfully', isOpen);
+      offer = await this.welcome.greetNewShopper(this.retailerData(), this.leadsTo);
+      await this.announceAndLeave('Registration completed successfully', isOpen);
     });
     if (isDone && !this.session.isReloading) void offer?.();
   });
 
-  protected async loggedInByCode(): Promise<void> {
+  protected async finishCodeLogin(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
-    await this.afterLogin.close();
-    await this.afterLogin.goOn({ state: this.leadsTo.state });
+    await this.afterLogin.closeLoginDialog();
+    await this.afterLogin.openNextScreen({ state: this.leadsTo.state });
   }
 
   protected readonly enter = task(async (login: () => Promise<unknown>) => {
@@ -225,7 +225,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       onDevice.setItem(JUST_REGISTERED_KEY, 'false');
       this.dataLayer.push(EVENTS.LOGIN);
       this.captcha.formSubmitSuccess(this);
-      await this.leave('You have logged in successfully');
+      await this.announceAndLeave('You have logged in successfully');
     } catch {
       // Counts as a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
       if (!this.session.getUserLoginData()) {
@@ -236,14 +236,14 @@ export class LoginOrRegisterCtrl implements OnInit {
   });
 
   /** Has a screen reader read the message, closes the dialog and opens the next screen. */
-  private async leave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
+  private async announceAndLeave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
     // A shopper who has closed the dialog in the meantime stays on the current screen.
     if (!isOpen) return;
-    await this.afterLogin.settle(this.leadsTo);
+    await this.afterLogin.closeAndLeadOn(this.leadsTo);
   }
 
-  private async addTabs(startsWithRegistration: boolean): Promise<void> {
+  private async createTabs(startsWithRegistration: boolean): Promise<void> {
     const hub = hubRetailer();
     if (hub?.id) this.hubData = await quietly(this.hubs.getData(hub.id));
     const retailer = this.retailerData();

@@ -27,12 +27,12 @@ export class Welcome {
    * Greets a shopper who has just registered. If there is a loyalty club to offer, returns a function that does so.
    * Call it when the login dialog has closed.
    */
-  async greet(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
+  async greetNewShopper(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);
     const isVerified = this.user.isVerified();
     if (!isVerified) await quietly(this.verification.show(true));
 
-    if (await this.loyaltyFrame.joinIfDue(shopper)) return undefined;
+    if (await this.loyaltyFrame.showIfMustJoin(shopper)) return undefined;
     const { isActive, clientConfig, loyaltyClubDriverId, isLookupOnly } = retailer.loyaltyClubDriver ?? {};
     const isOffered =
       isActive &&

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { ControlContainer, NgForm } from '@angular/forms';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { isNewPassword } from '../field-checks';
+import { newPasswordCheck } from '../field-checks';
 import { PersonField } from '../person-field';
 
 /** The two fields in which a shopper chooses a password; they belong to the form around them. */
@@ -13,7 +13,7 @@ import { PersonField } from '../person-field';
     <person-field
       field="password"
       [label]="('Password' | translate) + mark()"
-      [check]="isNewPassword"
+      [check]="newPasswordProblem"
       [eyeToggles]="eyeToggles()"
       [(value)]="chosen().password"
     />
@@ -36,5 +36,5 @@ export class NewPassword {
   readonly mark = input('');
   /** Passed on to `PersonField`. */
   readonly eyeToggles = input(false);
-  protected readonly isNewPassword = (password: string) => isNewPassword(this.longest())(password);
+  protected readonly newPasswordProblem = (password: string) => newPasswordCheck(this.longest())(password);
 }

@@ -1,5 +1,5 @@
 import { DestroyRef, Directive, inject, input, output, viewChild } from '@angular/core';
-import { textOfFailure } from '../../frame/api/failure-text';
+import { requestErrorText } from '../../frame/api/failure-text';
 import { isOutage } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -35,15 +35,15 @@ export abstract class CodeLogin {
   private wrongCodes = 0;
 
   /** Has the back end send a code to this phone number or e-mail address. */
-  protected abstract request(credential: string): Promise<void>;
-  protected abstract explainUnsent(failure: RequestError): void;
+  protected abstract requestCode(credential: string): Promise<void>;
+  protected abstract showSendingFailure(failure: RequestError): void;
   /**
    * Logs in with the code. Returns a function that begins the next step, which is called only if the dialog is still
    * open.
    */
-  protected abstract enter(): Promise<() => void>;
+  protected abstract logInWithCode(): Promise<() => void>;
   /** Tells the shopper why the login was refused. */
-  protected abstract explain(refusal: unknown): void;
+  protected abstract handleRefusal(refusal: unknown): void;
 
   protected get isByPhone(): boolean {
     return this.views().otpOptionSelected === LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
@@ -54,7 +54,7 @@ export abstract class CodeLogin {
   }
 
   /** Whether the code is complete, so that it can be checked. */
-  protected get isReady(): boolean {
+  protected get canLogIn(): boolean {
     return this.code.length === this.numberOfDigits;
   }
 
@@ -72,28 +72,28 @@ export abstract class CodeLogin {
     this.isSending = true;
     this.code = this.problem = '';
     try {
-      await this.request(otpPhoneOrEmail);
+      await this.requestCode(otpPhoneOrEmail);
       this.showInvalidOrExpiredText = false;
       // The shopper may have opened another view in the meantime.
       if (views.current === current) {
-        views.showSent();
-        this.boxes()?.waitForMessage();
+        views.askForSentCode();
+        this.boxes()?.fillFromNextMessage();
       }
     } catch (failure) {
-      if (views.current === current) this.explainUnsent(failure as RequestError);
+      if (views.current === current) this.showSendingFailure(failure as RequestError);
     }
     this.isSending = false;
   }
 
   protected async validateOtpCode(): Promise<void> {
-    if (this.isSending || !this.isReady) return;
+    if (this.isSending || !this.canLogIn) return;
     const views = this.views();
     const { current } = views;
     this.isSending = true;
     this.showInvalidOrExpiredText = false;
     this.problem = '';
     try {
-      const goOn = await this.enter();
+      const goOn = await this.logInWithCode();
       if (!this.destroyRef.destroyed) goOn();
       // Leaves `isSending` on until the dialog has closed. The code has been used, so a second tap would report it as
       // wrong.
@@ -101,8 +101,8 @@ export abstract class CodeLogin {
     } catch (failure) {
       if (!this.destroyRef.destroyed && views.current === current) {
         // After an outage, it is unknown whether the code was right.
-        if (isOutage(failure)) this.problem = textOfFailure(failure as RequestError);
-        else this.explain(failure);
+        if (isOutage(failure)) this.problem = requestErrorText(failure as RequestError);
+        else this.handleRefusal(failure);
       }
     }
     this.isSending = false;

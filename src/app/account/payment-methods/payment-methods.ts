@@ -7,7 +7,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { CreditCardNamePipe } from '../../frame/filters/words';
 import { QvIcon } from '../../frame/icons/icon';
-import { insistAloud } from '../../frame/later';
+import { loadOrAlert } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { IconButton } from '../../frame/widgets/icon-button';
@@ -44,7 +44,7 @@ export class PaymentMethods {
    * Whether there is anything to show. The settings are a parameter, because the account screen calls this before the
    * input `user` is set.
    */
-  isNeededBy({ paypalAccounts }: UserSettings): boolean {
+  hasContentFor({ paypalAccounts }: UserSettings): boolean {
     return this.withSavedCreditCards || !!paypalAccounts?.length;
   }
 
@@ -61,23 +61,27 @@ export class PaymentMethods {
     return !!organization?.id && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
   }
 
-  protected readonly addCreditCard = task(async () => (await this.storedCards()).addCreditCard());
+  protected readonly addCreditCard = task(async () => (await this.loadStoredCards()).addCreditCard());
 
   protected removeCard(card: CreditCard): Promise<void> {
-    return this.remove(card, 'Are you sure you want to remove credit card information', async () => {
-      await (await this.storedCards()).removeCard(card.id);
+    return this.confirmAndRemove(card, 'Are you sure you want to remove credit card information', async () => {
+      await (await this.loadStoredCards()).removeCard(card.id);
     });
   }
 
   protected removePaypalAccount(account: PaypalAccount): Promise<void> {
-    return this.remove(account, 'Are you sure you want to remove this PayPal account', async () => {
+    return this.confirmAndRemove(account, 'Are you sure you want to remove this PayPal account', async () => {
       const url = '/retailers/:rid/users/:uid/removepaypalaccount';
       await this.api.request({ method: 'DELETE', url, data: { accountId: account.id } });
       await this.users.getUserSettings(true);
     });
   }
 
-  private async remove(item: CreditCard | PaypalAccount, question: string, send: () => Promise<void>): Promise<void> {
+  private async confirmAndRemove(
+    item: CreditCard | PaypalAccount,
+    question: string,
+    send: () => Promise<void>,
+  ): Promise<void> {
     const isSure = await this.design.confirm({
       content: translate(question, '?'),
       ok: 'Delete',
@@ -96,8 +100,8 @@ export class PaymentMethods {
     }
   }
 
-  private async storedCards(): Promise<StoredCards> {
-    const { StoredCards } = await insistAloud(this.injector, () => import('../../payments/stored-cards'));
+  private async loadStoredCards(): Promise<StoredCards> {
+    const { StoredCards } = await loadOrAlert(this.injector, () => import('../../payments/stored-cards'));
     return (this.stored = this.injector.get(StoredCards));
   }
 }

@@ -35,7 +35,7 @@ export class PolicyConsent {
    * Opens the dialog if `mode` is how the retailer asks for consent. Also opens it again after a reload, if the shopper
    * hadn't closed it. Does nothing if it is already open.
    */
-  ask(userId: number, mode: number): void {
+  askIfDue(userId: number, mode: number): void {
     const wanted = this.config.retailer?.policyEnforcementModeId;
     const allowClosing = wanted === POLICY_ENFORCEMENT_MODES.SHOW;
     const isLeft = allowClosing && inTab.getItem(UNANSWERED_KEY) === String(userId);
@@ -43,7 +43,7 @@ export class PolicyConsent {
     if (allowClosing) inTab.setItem(UNANSWERED_KEY, String(userId));
     const { transition, current } = this.state;
     const isTooEarly = NOT_OVER.includes((transition?.to() ?? current).name);
-    this.askLater = isTooEarly ? () => this.ask(userId, mode) : undefined;
+    this.askLater = isTooEarly ? () => this.askIfDue(userId, mode) : undefined;
     if (isTooEarly) return;
     this.asking ??= quietly(
       this.mDesign.dialog<PolicyApproval, void>({

@@ -19,13 +19,13 @@ export class Redirecting {
 
   constructor() {
     const { title, subTitle, retState, retStateParams } = inject(UIRouterGlobals).params;
-    const { state = 'app.home', params } = this.afterLogin.leadsTo({
+    const { state = 'app.home', params } = this.afterLogin.getNextScreen({
       loginDialogRetState: retState,
       loginDialogRetStateParams: retStateParams,
     });
-    const asked = inject(Destination).after([state, params], async () => {
+    const asked = inject(Destination).openAfter([state, params], async () => {
       await wait(500);
-      await this.design.allClosed();
+      await this.design.waitUntilNoneBlocks();
       // The shopper may have logged in already, because some shops ask for a login at the start.
       if (this.session.getUserLoginData()) return [state, params];
       await this.state.go('app.home');

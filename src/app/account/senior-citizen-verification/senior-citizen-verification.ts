@@ -36,7 +36,7 @@ export class SeniorCitizenVerification {
   /** The shared object `User.settings`. Its `isSeniorCitizen` is true once the check has succeeded. */
   readonly userData = input.required<UserSettings>();
   protected idNumber = '';
-  protected readonly isId = (id: string) =>
+  protected readonly idProblem = (id: string) =>
     /^\d{9}$/.test(id) ? undefined : translate(id ? 'Invalid id' : 'Please enter your id');
 
   protected text(part: 'title' | 'explanation', fallback: string): string {

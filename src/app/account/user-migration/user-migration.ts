@@ -60,7 +60,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   protected readonly isAccepted = isAccepted;
   protected readonly colour = this.config.retailer?.settings.migrationMessageColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
-  protected readonly customerSupportPhone = [this.setting('migrationPhonePrefix'), this.setting('migrationPhoneNumber')]
+  protected readonly customerSupportPhone = [
+    this.getLocalizedSetting('migrationPhonePrefix'),
+    this.getLocalizedSetting('migrationPhoneNumber'),
+  ]
     .filter(Boolean)
     .join('-');
 
@@ -84,7 +87,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     if (this.currentStep === 'setPassword') return translate('Choose a new password');
     if (this.currentStep === 'migrateSuccess') return translate('WELCOME!');
     if (!this.entranceFlow) return translate('This email address is used for an account on our previous site');
-    return this.setting('migrationMessage') || translate('A quick and easy way to login with your former account');
+    return (
+      this.getLocalizedSetting('migrationMessage') ||
+      translate('A quick and easy way to login with your former account')
+    );
   }
 
   /** URL of the retailer's picture for guests who haven't verified an e-mail address yet. */
@@ -94,34 +100,34 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     }
     const { culture } = this.config.language;
     return image(
-      this.setting('migrationMobileImage') ||
+      this.getLocalizedSetting('migrationMobileImage') ||
         `global/mobile/images/backgrounds/user-migration-mobile-top-image-${culture}.png`,
     );
   }
 
   protected async verifyEmail(isAgain = false): Promise<void> {
-    const answer = await this.once(() => this.migration.verifyEmail(this.email));
+    const answer = await this.runUnlessSending(() => this.migration.verifyEmail(this.email));
     if (!answer || isAgain) return;
     this.showFormError = isRefused(answer);
     if (answer.success) this.currentStep = 'verifyCode';
   }
 
   protected async verifyCode(): Promise<void> {
-    const answer = await this.once(() => this.migration.verifyCode(this.email, this.codeToSend));
+    const answer = await this.runUnlessSending(() => this.migration.verifyCode(this.email, this.codeToSend));
     if (!answer) return;
     this.showFormError = isRefused(answer);
     if (answer.success) this.currentStep = 'setPassword';
   }
 
   protected async setPassword(): Promise<void> {
-    await this.once(async () => {
+    await this.runUnlessSending(async () => {
       this.showFormError = false;
       this.passwordError = '';
       try {
-        await this.savePassword();
+        await this.savePasswordAndLogIn();
         this.currentStep = 'migrateSuccess';
       } catch (failure) {
-        this.captcha.renew();
+        this.captcha.resetCaptchas();
         const { response } = failure as RequestError;
         this.showSaveCaptcha ||= response?.status === 'captcha_required';
         this.showFormError = response?.status !== 'captcha_required';
@@ -135,10 +141,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     quietly(this.urlDialogs.setDialogParams({ loginOrRegister: tab }));
   }
 
-  private async savePassword(): Promise<void> {
+  private async savePasswordAndLogIn(): Promise<void> {
     const { password } = this.password;
     // Holds back the reload before the request is sent, because the dialog may close before the response.
-    this.reloadLater ??= this.session.putOffReload();
+    this.reloadLater ??= this.session.holdBackReload();
     const { email, policyApproval, allowSendPromotions } = this;
     const save = async () => {
       if (this.savedPassword === password) return;
@@ -146,11 +152,11 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
       this.savedPassword = password;
     };
     const proof = this.showSaveCaptcha ? this.captcha.getLastCaptchaVerifyHash() : null;
-    await this.firstLogin.after(save, { email, password }, proof);
+    await this.firstLogin.runAndLogIn(save, { email, password }, proof);
   }
 
   /** Sends only one request at a time, and ignores further taps. */
-  private async once<T>(request: () => Promise<T>): Promise<T | undefined> {
+  private async runUnlessSending<T>(request: () => Promise<T>): Promise<T | undefined> {
     if (this.isSending) return undefined;
     this.isSending = true;
     try {
@@ -160,7 +166,9 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     }
   }
 
-  private setting(name: 'migrationMessage' | 'migrationMobileImage' | 'migrationPhonePrefix' | 'migrationPhoneNumber') {
+  private getLocalizedSetting(
+    name: 'migrationMessage' | 'migrationMobileImage' | 'migrationPhonePrefix' | 'migrationPhoneNumber',
+  ) {
     return this.config.retailer?.settings[`${name}${this.config.language.culture.toUpperCase()}`] ?? '';
   }
 }

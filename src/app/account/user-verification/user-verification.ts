@@ -1,7 +1,7 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
-import { tellFailure } from '../../frame/api/tell-failure';
+import { alertFailure } from '../../frame/api/tell-failure';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
@@ -49,10 +49,10 @@ export class UserVerificationCtrl implements OnInit {
   protected readonly close = () => this.dialog.hide();
 
   ngOnInit(): void {
-    void this.readState();
+    void this.updateState();
   }
 
-  protected readonly isPhone = (value: string) =>
+  protected readonly phoneProblem = (value: string) =>
     value ? isAnyPhone(value) : translate('Please enter your phone number');
 
   /** Sends a code to this phone number, or by default to the one that got the last code. */
@@ -77,8 +77,8 @@ export class UserVerificationCtrl implements OnInit {
     this.verifyError = !!failure && !isOutage(failure);
     if (this.verifyError) return;
     // Even without a response, the back end may have accepted the code.
-    await this.readState();
-    if (failure && !this.isVerified) tellFailure(this.events, failure);
+    await this.updateState();
+    if (failure && !this.isVerified) alertFailure(this.events, failure);
   }
 
   private async post(path: string, data: object, options?: ApiOptions): Promise<void> {
@@ -93,7 +93,7 @@ export class UserVerificationCtrl implements OnInit {
     }
   }
 
-  private async readState(): Promise<void> {
+  private async updateState(): Promise<void> {
     const record = await quietly(this.user.getUserSettings(true));
     if (!record) return;
     const { verificationStatusId: status, verificationCodeExpiration: expiration, phones = [] } = record;

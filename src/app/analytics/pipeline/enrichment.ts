@@ -4,7 +4,7 @@ import type { RetailerSettings } from '../../frame/config/types';
 import { tryParseJson } from '../../frame/json';
 import { type DeviceKey, onDevice } from '../../frame/kept';
 import type { Enrichment } from './types';
-import { number, text } from './values';
+import { toRoundedNumber, toShortText } from './values';
 
 interface KeptSession {
   username?: string;
@@ -20,39 +20,39 @@ export interface Sources {
   warn: (message: string) => void;
 }
 
-const stored = <T>(key: DeviceKey) => tryParseJson<T | null>(onDevice.getItem(key), null);
+const readStored = <T>(key: DeviceKey) => tryParseJson<T | null>(onDevice.getItem(key), null);
 
 /** Collects the data about the shopper, the branch and the currency that is added to every event. */
-export async function gather({ retailer, user, warn }: Sources): Promise<Enrichment> {
+export async function collectEnrichment({ retailer, user, warn }: Sources): Promise<Enrichment> {
   const found: Enrichment = {};
-  const fail = (message: string) => {
+  const reportProblem = (message: string) => {
     warn(message);
     found.withError = true;
   };
   let session: KeptSession | null = null;
   try {
-    session = stored<KeptSession>('session');
-    const isFirst = stored(JUST_REGISTERED_KEY);
+    session = readStored<KeptSession>('session');
+    const isFirst = readStored(JUST_REGISTERED_KEY);
     if (typeof isFirst === 'boolean') found.isFirst = isFirst ? 'true' : 'false';
-    found.branchId = text(stored('branchId') || stored('zentaroBranchId') || 0);
+    found.branchId = toShortText(readStored('branchId') || readStored('zentaroBranchId') || 0);
   } catch {
-    fail('analytics error on storage in prepare enrichment data');
+    reportProblem('analytics error on storage in prepare enrichment data');
   }
-  const add = (settings: Partial<UserSettings>) => {
-    found.userEmail = text(settings.email || session?.username);
-    found.userId = text(settings.id ?? session?.userId);
-    found.purchaseCounter = number(settings.purchaseCounter ?? session?.purchaseCounter ?? 0);
-    if (retailer?.settings.enableSendingExternalUserId) found.foreignId = text(settings.externalForeignId);
+  const addUserData = (settings: Partial<UserSettings>) => {
+    found.userEmail = toShortText(settings.email || session?.username);
+    found.userId = toShortText(settings.id ?? session?.userId);
+    found.purchaseCounter = toRoundedNumber(settings.purchaseCounter ?? session?.purchaseCounter ?? 0);
+    if (retailer?.settings.enableSendingExternalUserId) found.foreignId = toShortText(settings.externalForeignId);
   };
   try {
-    add(await user);
+    addUserData(await user);
   } catch (error) {
     if (error !== USER_ERRORS.NOT_LOGGED_IN) {
-      fail('analytics error on user data');
-      add({});
+      reportProblem('analytics error on user data');
+      addUserData({});
     }
   }
-  found.currencyCode = text(retailer?.currencyCode);
-  if (!found.currencyCode) fail('analytics error on currency');
+  found.currencyCode = toShortText(retailer?.currencyCode);
+  if (!found.currencyCode) reportProblem('analytics error on currency');
   return found;
 }

@@ -1,28 +1,28 @@
 import { product } from '../../../testing/cart';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import type { CartLine } from '../../cart/types';
 import type { Product, ProductBranch } from '../../product/product';
 import { EnLanguage } from '../../translations/languages';
 import type { DataLayerPayload } from '../data-layer';
 import type { EventName } from '../enums';
-import { lineProducts } from '../line-products';
+import { copyLineProducts } from '../line-products';
 import { Ga3 } from './ga3';
 import { Ga4 } from './ga4';
-import { prepare } from './prepare';
+import { prepareEvent } from './prepare';
 import type { EventBuilder } from './types';
 
-useDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: {} } });
+setDisplay({ language: EnLanguage, retailerCulture: 'en', retailer: { settings: {} } });
 
 const circumstances = { location: '/here', cartUpdateComplete: true, serverEvents: { purchase: false } };
 
 const build = (builder: EventBuilder, event: EventName, payload: DataLayerPayload, changed = {}) =>
-  builder[event](prepare(event, payload, builder, { ...circumstances, ...changed }));
+  builder[event](prepareEvent(event, payload, builder, { ...circumstances, ...changed }));
 
 const milk = (branch: ProductBranch = {}, rest: Partial<Product> = {}) =>
   product(1, { regularPrice: 4, ...branch }, { names: { 2: { short: 'Milk' } }, indexPosition: 3, ...rest });
 
 const inCart = (of: Product, quantity: number, oldQuantity = 0, rest: Partial<CartLine> = {}) =>
-  lineProducts([{ product: of, quantity, oldQuantity, ...rest } as CartLine]);
+  copyLineProducts([{ product: of, quantity, oldQuantity, ...rest } as CartLine]);
 
 const cheese = milk({ regularPrice: 10, salePrice: 8 }, { isWeighable: true, unitResolution: 0.5 });
 const apples = milk({ regularPrice: 10 }, { isWeighable: true, weight: 0.2 });

@@ -34,7 +34,7 @@ export const CLIENT_ID: Id = { name: 'client id', cookie: () => '_ga', pattern: 
 export const SESSION_ID: Id = { name: 'session id', cookie: id => `_ga_${id.slice(2)}`, pattern: /GS\d\.\d\.(\w+)/ };
 
 /** Returns an id from the cookie of the page's analytics tag. If that is missing, asks the tag function `gtag`. */
-export async function tagId(id: Id, measurementId: string, warn: Warn): Promise<string | undefined> {
+export async function findTagId(id: Id, measurementId: string, warn: Warn): Promise<string | undefined> {
   const key = id.name.replace(' ', '');
   const message = `analytics error on getting ${id.name}`;
   try {
@@ -49,7 +49,7 @@ export async function tagId(id: Id, measurementId: string, warn: Warn): Promise<
   }
   const field = id.name.replace(' ', '_');
   const asked = new Promise<unknown>(resolve => globalThis.gtag?.('get', measurementId, field, resolve));
-  const answer = await inTime(asked);
+  const answer = await orLate(asked);
   if (answer === LATE) warn(`analytics error on gtag callback ${id.name} gtm`, `gtag-${key}-gtm`);
   else if (answer) return String(answer);
   else if (measurementId.startsWith('G-')) warn(`${message} gtm`, `${key}-gtm`);
@@ -57,13 +57,13 @@ export async function tagId(id: Id, measurementId: string, warn: Warn): Promise<
 }
 
 /** Returns the id that the phone app's analytics has given to this installation. */
-export async function nativeId(ask: () => Promise<string>, warn: Warn): Promise<string | undefined> {
-  const answer = await inTime(ask().catch(() => ''));
+export async function findNativeId(ask: () => Promise<string>, warn: Warn): Promise<string | undefined> {
+  const answer = await orLate(ask().catch(() => ''));
   if (answer === LATE) warn('analytics error on getId promise client id firebase', 'getId-clientid-firebase');
   else if (answer) return answer;
   else warn('analytics error on getting client id firebase', 'clientid-firebase');
   return undefined;
 }
 
-const inTime = <T>(asked: Promise<T>): Promise<T | typeof LATE> =>
+const orLate = <T>(asked: Promise<T>): Promise<T | typeof LATE> =>
   Promise.race([asked, new Promise<typeof LATE>(resolve => setTimeout(() => resolve(LATE), PARAMETERS_WITHIN))]);

@@ -7,7 +7,7 @@ const CALLBACKS: Record<string, string> = {
 };
 
 /** Whether the event is a click on a named button, link or menu entry, or the opening of a named dialog. */
-export const isContent = ({ data: { label, action, category = '' } }: PreparedEvent): boolean =>
+export const isNamedContent = ({ data: { label, action, category = '' } }: PreparedEvent): boolean =>
   !!label &&
   ((action === 'Click' && ['Button', 'Link', 'Menu'].includes(category)) ||
     (action === 'Open' && category === 'Dialog'));
@@ -16,7 +16,7 @@ export const isContent = ({ data: { label, action, category = '' } }: PreparedEv
  * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the server,
  * because earlier changes may only restore products that were already in it.
  */
-function changed({ data, products }: PreparedEvent, ecommerce: (products: unknown[]) => object): Built {
+function buildCartChange({ data, products }: PreparedEvent, ecommerce: (products: unknown[]) => object): Built {
   if (!products || !data.quantity || !data.cartUpdateComplete) return undefined;
   products[0].quantity = data.quantity;
   return { event: data.event, ecommerce: { ...ecommerce(products) } };
@@ -70,8 +70,8 @@ export const Ga3: EventBuilder = {
   searchProduct: ({ data: { searchTerm, resultsCount = 0 } }) =>
     searchTerm ? { event: 'searchProduct', searchTerm, results: resultsCount > 0, resultsCount } : undefined,
   addToCart: prepared =>
-    changed(prepared, products => ({ add: { actionField: { list: prepared.data.location }, products } })),
-  removeFromCart: prepared => changed(prepared, products => ({ remove: { products } })),
+    buildCartChange(prepared, products => ({ add: { actionField: { list: prepared.data.location }, products } })),
+  removeFromCart: prepared => buildCartChange(prepared, products => ({ remove: { products } })),
   checkout: ({ data: { step, option }, products }) =>
     products && { event: 'checkout', ecommerce: { checkout: { actionField: { step, option }, products } } },
   purchase({ purchase, products }) {
@@ -108,7 +108,7 @@ export const Ga3: EventBuilder = {
     },
   selectContent(prepared) {
     const { category, action, label } = prepared.data;
-    if (!isContent(prepared)) return undefined;
+    if (!isNamedContent(prepared)) return undefined;
     if (category === 'Menu') return { event: 'menuClick', menuCategory: label };
     return { event: 'buttonClick', category, action, label };
   },

@@ -1,4 +1,4 @@
-import { isContent } from './ga3';
+import { isNamedContent } from './ga3';
 import type { Built, EventBuilder, EventProduct, PreparedEvent } from './types';
 
 type Numbers = Pick<EventProduct, 'price' | 'quantity'> & { discount?: number };
@@ -7,7 +7,7 @@ type Numbers = Pick<EventProduct, 'price' | 'quantity'> & { discount?: number };
  * Returns a product's price, discount and quantity for an event. For an event about a change of the cart, the quantity
  * is how much was added or removed.
  */
-function numbers(event: string, product: EventProduct): Numbers {
+function priceAndQuantity(event: string, product: EventProduct): Numbers {
   const { price, currentDiscount: discount, quantity, cartQuantity } = product;
   const inCart = { price: product.pricePerCartQuantity, discount: product.currentDiscountPerCartQuantity };
   if (event === 'addToCart' || event === 'removeFromCart') return { ...inCart, quantity: cartQuantity };
@@ -15,18 +15,18 @@ function numbers(event: string, product: EventProduct): Numbers {
 }
 
 /** Uses the screen's URL as the name of the list that contains the product. */
-const listOf = ({ data }: PreparedEvent) => ({ item_list_name: data.location, item_list_id: data.location });
+const listFields = ({ data }: PreparedEvent) => ({ item_list_name: data.location, item_list_id: data.location });
 
-function shown(event: string, prepared: PreparedEvent): Built {
+function buildProductView(event: string, prepared: PreparedEvent): Built {
   const { products: items, values } = prepared;
-  return items && values && { event, ecommerce: { ...listOf(prepared), value: values.itemValue, items } };
+  return items && values && { event, ecommerce: { ...listFields(prepared), value: values.itemValue, items } };
 }
 
 /**
  * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the server,
  * because earlier changes may only restore products that were already in it.
  */
-function changed(event: string, { data, products: items, values }: PreparedEvent, list = {}): Built {
+function buildCartChange(event: string, { data, products: items, values }: PreparedEvent, list = {}): Built {
   if (!items || !values || !data.cartUpdateComplete) return undefined;
   const quantity = items[0].quantity || data.quantity;
   if (!quantity) return undefined;
@@ -62,7 +62,7 @@ export const Ga4: EventBuilder = {
   ],
 
   prepareProduct(event, product) {
-    const { price, discount, quantity } = numbers(event, product);
+    const { price, discount, quantity } = priceAndQuantity(event, product);
     if (!product.productName || !product.price) return undefined;
     return {
       item_name: product.productName,
@@ -87,15 +87,15 @@ export const Ga4: EventBuilder = {
   prepareWishListItem: ({ name, price }) => (name ? { item_name: name, price } : undefined),
 
   productImpressions: prepared =>
-    prepared.products && { event: 'view_item_list', ecommerce: { ...listOf(prepared), items: prepared.products } },
-  productDetail: prepared => shown('view_item', prepared),
-  productClick: prepared => shown('select_item', prepared),
+    prepared.products && { event: 'view_item_list', ecommerce: { ...listFields(prepared), items: prepared.products } },
+  productDetail: prepared => buildProductView('view_item', prepared),
+  productClick: prepared => buildProductView('select_item', prepared),
   searchProduct: ({ data: { searchTerm, resultsCount = 0 } }) =>
     searchTerm
       ? { event: 'search', search_term: searchTerm, results: resultsCount > 0, results_count: resultsCount }
       : undefined,
-  addToCart: prepared => changed('add_to_cart', prepared, listOf(prepared)),
-  removeFromCart: prepared => changed('remove_from_cart', prepared),
+  addToCart: prepared => buildCartChange('add_to_cart', prepared, listFields(prepared)),
+  removeFromCart: prepared => buildCartChange('remove_from_cart', prepared),
   checkout({ data: { option = '' }, products: items, values }) {
     const names = STEPS[option];
     if (!items || !values || !names) return undefined;
@@ -125,7 +125,7 @@ export const Ga4: EventBuilder = {
   clubMembersUse: ({ data }) => ({ event: 'club_member_use', club_member_amount: data.clubMemberAmount }),
   addProductToWishlist(prepared) {
     const item = prepared.wishListItem as { price?: number } | undefined;
-    const ecommerce = { ...listOf(prepared), value: item?.price, items: [item] };
+    const ecommerce = { ...listFields(prepared), value: item?.price, items: [item] };
     return item && { event: 'add_to_wishlist', ecommerce };
   },
 
@@ -145,7 +145,7 @@ export const Ga4: EventBuilder = {
     const { category, action, label } = prepared.data;
     // Opening a product page is already reported as `select_item` and `view_item`.
     if (label === 'Open Product Page') return { skip: true };
-    if (!isContent(prepared)) return undefined;
+    if (!isNamedContent(prepared)) return undefined;
     return {
       event: 'select_content',
       content_type: action!.toLowerCase(),

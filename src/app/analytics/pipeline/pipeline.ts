@@ -9,14 +9,14 @@ import { quietly } from '../../frame/quietly';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import type { DataLayerPayload } from '../data-layer';
 import { EVENTS, EventName } from '../enums';
-import { gather } from './enrichment';
+import { collectEnrichment } from './enrichment';
 import { Ga3 } from './ga3';
 import { Ga4 } from './ga4';
-import { CLIENT_ID, GaParams, SESSION_ID, nativeId, tagId } from './ga-params';
-import { prepare } from './prepare';
-import { enqueue, loadContainer, resetModel } from './tag';
+import { CLIENT_ID, GaParams, SESSION_ID, findNativeId, findTagId } from './ga-params';
+import { prepareEvent } from './prepare';
+import { enqueue, loadContainer, resetTagManager } from './tag';
 import type { AnalyticsEvent, EventBuilder } from './types';
-import { text } from './values';
+import { toShortText } from './values';
 
 const MODES = { OFF: 0, TAG_MANAGER: 1, NATIVE: 2 } as const;
 type Mode = (typeof MODES)[keyof typeof MODES];
@@ -64,34 +64,34 @@ export class Pipeline {
     else if (googleTagManagerId && globalThis.gtag) this.mode = MODES.TAG_MANAGER;
     else this.mode = MODES.OFF;
     if (isNewer) this.builder = Ga4;
-    if (this.mode) this.setConsent(consent);
+    if (this.mode) this.applyConsent(consent);
     else this.problems.add('mode');
   }
 
-  setConsent(consent: boolean): void {
+  applyConsent(consent: boolean): void {
     if (!this.mode) return;
     this.consent = consent;
     const storage = consent ? 'granted' : 'denied';
     try {
       globalThis.gtag?.('consent', 'update', { ad_storage: storage, analytics_storage: storage });
-      if (this.mode === MODES.NATIVE) this.shell!.analytics!.setEnabled(consent).catch(() => this.refuse());
-      else if (consent) this.bringContainer();
+      if (this.mode === MODES.NATIVE) this.shell!.analytics!.setEnabled(consent).catch(() => this.revokeConsent());
+      else if (consent) this.loadContainerOnce();
     } catch {
-      this.refuse();
+      this.revokeConsent();
     }
-    void this.readUser();
+    void this.sendUserId();
   }
 
   /** Sends the shopper's id to analytics, or null for a guest. */
-  async readUser(): Promise<void> {
+  async sendUserId(): Promise<void> {
     if (!this.mode) return;
     const reading = ++this.userReadings;
     let id: string | undefined;
     try {
-      id = text((await this.readSettings()).id);
+      id = toShortText((await this.requireUserSettings()).id);
       if (!id) throw new Error('no id');
     } catch (error) {
-      if (error !== USER_ERRORS.NOT_LOGGED_IN) this.fail('analytics error on getting user id', 'userid-get');
+      if (error !== USER_ERRORS.NOT_LOGGED_IN) this.reportProblem('analytics error on getting user id', 'userid-get');
     }
     // A newer call has started, because another shopper may have logged in.
     if (reading !== this.userReadings) return;
@@ -99,28 +99,28 @@ export class Pipeline {
     if (!this.consent) return;
     try {
       if (this.mode === MODES.NATIVE) await this.shell!.analytics!.setUserId(id ?? null);
-      else this.append({ user_id: id ?? null });
+      else this.resetAndAppend({ user_id: id ?? null });
     } catch {
-      this.fail('analytics error on setting user id', 'userid-set');
+      this.reportProblem('analytics error on setting user id', 'userid-set');
     }
   }
 
   forgetUser(): void {
     this.userId = undefined;
-    void this.readUser();
-    if (this.mode === MODES.TAG_MANAGER) resetModel();
+    void this.sendUserId();
+    if (this.mode === MODES.TAG_MANAGER) resetTagManager();
   }
 
   /**
    * Call this when an order was placed. Ignores all events but purchases and page views for ten seconds, or until
-   * `endQuiet` is called.
+   * `unmuteMinorEvents` is called.
    */
-  keepQuiet(): void {
-    this.endQuiet();
-    this.quiet = setTimeout(() => this.endQuiet(), QUIET_MS);
+  muteMinorEvents(): void {
+    this.unmuteMinorEvents();
+    this.quiet = setTimeout(() => this.unmuteMinorEvents(), QUIET_MS);
   }
 
-  endQuiet(): void {
+  unmuteMinorEvents(): void {
     clearTimeout(this.quiet);
     this.quiet = undefined;
   }
@@ -130,29 +130,29 @@ export class Pipeline {
     // If the back end has ended the login, there was no `logout` event.
     if (this.userId && !this.session.getUserLoginData()) this.forgetUser();
     if (this.quiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
-    const drop = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
-    if (!this.consent || this.isIgnored(event)) return drop('info on skipping');
+    const reportDropped = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
+    if (!this.consent || this.isIgnored(event)) return reportDropped('info on skipping');
     const { builder, warnings } = this;
-    const location = payload.data?.toState === FINISH ? '/cart/checkout/finish' : text(path);
+    const location = payload.data?.toState === FINISH ? '/cart/checkout/finish' : toShortText(path);
     const purchase = !!this.config.retailer!.settings.isDataLayerServerPurchaseEventActive;
     const circumstances = { location, cartUpdateComplete: this.isCartReady, serverEvents: { purchase } };
     let step = 'preparing';
     let events: AnalyticsEvent[];
     try {
-      const prepared = prepare(event, payload, builder, circumstances);
+      const prepared = prepareEvent(event, payload, builder, circumstances);
       step = 'building';
       const built = builder[event](prepared);
-      if (!built) return drop('warning on building');
+      if (!built) return reportDropped('warning on building');
       if ('skip' in built) return;
       events = [built].flat() as AnalyticsEvent[];
     } catch {
       warnings.add(step === 'preparing' ? 'prepare-event' : 'build-event');
-      return drop(`error on ${step}`);
+      return reportDropped(`error on ${step}`);
     }
     const enriched = this.enrich(events).catch(() => {
       warnings.add('enrich');
       for (const each of events) each['error_description'] = 'enriching event';
-      drop('error on enriching');
+      reportDropped('error on enriching');
     });
     // Enriches the events at the same time, but sends them in their order.
     this.sent = this.sent.then(() => enriched).then(() => events.forEach(each => this.send(each, isLogged)));
@@ -165,9 +165,9 @@ export class Pipeline {
   pushDebug(message: string, isLogged = false): void {
     if (this.consent) {
       const event = { event: 'qv_debug', qv_message: message, qv_metadata: this.metadata };
-      quietly(this.append(event));
+      quietly(this.resetAndAppend(event));
     }
-    if (isLogged) this.log({ message });
+    if (isLogged) this.logToBackEnd({ message });
   }
 
   async getGaParams(): Promise<GaParams> {
@@ -177,11 +177,11 @@ export class Pipeline {
       warnings.add(warning);
       this.pushDebug(message);
     };
-    const ask = async (id: typeof CLIENT_ID): Promise<string | undefined> => {
-      if (mode === MODES.TAG_MANAGER && googleAnalyticsId) return tagId(id, googleAnalyticsId, warn);
+    const findId = async (id: typeof CLIENT_ID): Promise<string | undefined> => {
+      if (mode === MODES.TAG_MANAGER && googleAnalyticsId) return findTagId(id, googleAnalyticsId, warn);
       const isClient = id === CLIENT_ID;
       if (mode === MODES.NATIVE) {
-        return isClient ? nativeId(() => shell!.analytics!.getAppInstanceId(), warn) : undefined;
+        return isClient ? findNativeId(() => shell!.analytics!.getAppInstanceId(), warn) : undefined;
       }
       const name = isClient ? 'getClientId' : 'getSessionId';
       warn(`analytics error on ${name}`, name);
@@ -189,7 +189,7 @@ export class Pipeline {
     };
     try {
       // Without the shopper's consent, the ids aren't sent with an order either.
-      const [client, session] = consent ? await Promise.all([ask(CLIENT_ID), ask(SESSION_ID)]) : [];
+      const [client, session] = consent ? await Promise.all([findId(CLIENT_ID), findId(SESSION_ID)]) : [];
       return {
         d: 1,
         ga_gp: platform,
@@ -219,17 +219,17 @@ export class Pipeline {
     return event === EVENTS.PAGE_VIEW && isDataLayerPageviewEventActive === false;
   }
 
-  private refuse(): void {
+  private revokeConsent(): void {
     this.consent = false;
-    this.fail('analytics error on setting consent', 'consent');
+    this.reportProblem('analytics error on setting consent', 'consent');
   }
 
-  private fail(message: string, problem: string): void {
+  private reportProblem(message: string, problem: string): void {
     this.problems.add(problem);
     this.pushDebug(message);
   }
 
-  private bringContainer(): void {
+  private loadContainerOnce(): void {
     if (this.hasContainer) return;
     this.hasContainer = true;
     // Some browsers block this script.
@@ -237,7 +237,7 @@ export class Pipeline {
   }
 
   /** Returns the shopper's account. Rejects with `USER_ERRORS.NOT_LOGGED_IN` for a guest. */
-  private async readSettings(): Promise<UserSettings> {
+  private async requireUserSettings(): Promise<UserSettings> {
     if (!this.session.getUserLoginData()) throw USER_ERRORS.NOT_LOGGED_IN;
     return this.users.getUserSettings();
   }
@@ -245,32 +245,32 @@ export class Pipeline {
   private async enrich(events: AnalyticsEvent[]): Promise<void> {
     const { builder, config, mode } = this;
     const warn = (message: string) => this.pushDebug(message);
-    const found = await gather({ retailer: config.retailer, user: this.readSettings(), warn });
+    const found = await collectEnrichment({ retailer: config.retailer, user: this.requireUserSettings(), warn });
     if (mode === MODES.NATIVE) delete found.userEmail;
     builder.enrichEvents(events, found);
     if (found.withError) throw new Error('incomplete');
   }
 
   private send(event: AnalyticsEvent, isLogged: boolean): void {
-    const tell = (failure?: unknown) => {
+    const logOutcome = (failure?: unknown) => {
       const { message } = Object(failure) as Partial<Error>;
       const outcome = failure ? 'error' : 'info';
       if (isLogged) {
-        this.log({
+        this.logToBackEnd({
           message: `analytics ${outcome} on pushing event ${event.event}`,
           event: asJson(event),
           error: message,
         });
       }
     };
-    this.append(event).then(() => tell(), tell);
+    this.resetAndAppend(event).then(() => logOutcome(), logOutcome);
   }
 
   /**
    * Sends an entry to analytics. For the tag manager, resets all optional fields first, because it would otherwise
    * reuse their values from the previous entry.
    */
-  private async append(entry: Record<string, unknown>): Promise<void> {
+  private async resetAndAppend(entry: Record<string, unknown>): Promise<void> {
     try {
       if (this.mode === MODES.NATIVE) {
         const { event, ecommerce, ...others } = entry as AnalyticsEvent;
@@ -285,7 +285,7 @@ export class Pipeline {
     }
   }
 
-  private log(entry: { message: string; event?: string; error?: string }): void {
+  private logToBackEnd(entry: { message: string; event?: string; error?: string }): void {
     const data = { ...entry, metadata: this.metadata, userId: this.userId };
     const url = '/v2/retailers/:rid/analytic-services/_log';
     quietly(this.api.request({ method: 'POST', url, data }, { fireAndForgot: true }));

@@ -6,7 +6,7 @@ import { isUnitsWeighable } from '../../product/sale-unit';
 import type { DataLayerPayload, PushedData } from '../data-layer';
 import type { EventName } from '../enums';
 import type { EventBuilder, EventProduct, Item, PreparedData, PreparedEvent } from './types';
-import { number, text } from './values';
+import { toRoundedNumber, toShortText } from './values';
 
 /** Fields that some back ends add to a product for analytics. */
 type ReportedProduct = Product & { price?: number; coupon?: string; affiliation?: string; addedFrom?: string };
@@ -18,7 +18,7 @@ const OF_ONE_LINE: EventName[] = ['addToCart', 'removeFromCart'];
 const VALUED: EventName[] = ['productDetail', 'productClick', 'addToCart', 'removeFromCart', 'checkout'];
 
 /** Converts a shop event to the common form from which all formats are built. Doesn't change its arguments. */
-export function prepare(
+export function prepareEvent(
   event: EventName,
   { data = {}, products, purchase, promotion, wishListItem }: DataLayerPayload,
   builder: EventBuilder,
@@ -27,32 +27,32 @@ export function prepare(
   const prepared: PreparedEvent = { data: { ...prepareData(data), ...circumstances, event } };
   if (purchase) {
     prepared.purchase = {
-      id: text(purchase.id),
-      revenue: number(purchase.revenue, 2),
-      shippingTier: text(purchase.affiliation),
-      tax: number(purchase.tax, 2),
-      shipping: number(purchase.shipping, 2),
-      coupon: text(purchase.coupon),
-      paymentType: text(purchase.paymentType),
+      id: toShortText(purchase.id),
+      revenue: toRoundedNumber(purchase.revenue, 2),
+      shippingTier: toShortText(purchase.affiliation),
+      tax: toRoundedNumber(purchase.tax, 2),
+      shipping: toRoundedNumber(purchase.shipping, 2),
+      coupon: toShortText(purchase.coupon),
+      paymentType: toShortText(purchase.paymentType),
     };
   }
   if (wishListItem) {
     const { names, price, branch } = wishListItem as ReportedProduct;
-    const item = { name: text(name(names, 'short')), price: number(price ?? branch?.regularPrice, 2) };
+    const item = { name: toShortText(name(names, 'short')), price: toRoundedNumber(price ?? branch?.regularPrice, 2) };
     prepared.wishListItem = builder.prepareWishListItem(item);
   }
   const items = products && prepareProducts(event, products, builder, prepared.data.productsStartingPosition);
   if (items?.length) {
     prepared.products = items;
-    if (VALUED.includes(event)) prepared.values = valuesOf(items);
+    if (VALUED.includes(event)) prepared.values = calculateValues(items);
   }
   if (promotion) {
     const { id, name: title, pictureUrl, image, url } = promotion as Record<string, unknown>;
     const { type } = prepared.data;
     prepared.promotion = builder.preparePromotion({
-      id: text(id),
-      creativeName: text(title) ?? ['Untitled', type].filter(Boolean).join(' '),
-      creativeUrl: text(pictureUrl || image || url),
+      id: toShortText(id),
+      creativeName: toShortText(title) ?? ['Untitled', type].filter(Boolean).join(' '),
+      creativeUrl: toShortText(pictureUrl || image || url),
       type,
     });
   }
@@ -60,22 +60,22 @@ export function prepare(
 }
 
 function prepareData(data: PushedData): Omit<PreparedData, 'event' | keyof Circumstances> {
-  const above = (value: unknown, least: number, digits?: number) =>
-    Number(value) >= least ? number(value, digits) : undefined;
+  const numberFrom = (value: unknown, least: number, digits?: number) =>
+    Number(value) >= least ? toRoundedNumber(value, digits) : undefined;
   return {
-    searchTerm: text(data.query),
-    resultsCount: above(data.results, 0),
-    quantity: above(data.quantity, Number.MIN_VALUE, 2),
-    step: above(data.step, Number.MIN_VALUE),
-    option: text(data.option),
-    clubMemberAmount: number(data.clubMemberAmount, 2),
-    email: text(data.email),
+    searchTerm: toShortText(data.query),
+    resultsCount: numberFrom(data.results, 0),
+    quantity: numberFrom(data.quantity, Number.MIN_VALUE, 2),
+    step: numberFrom(data.step, Number.MIN_VALUE),
+    option: toShortText(data.option),
+    clubMemberAmount: toRoundedNumber(data.clubMemberAmount, 2),
+    email: toShortText(data.email),
     error: errorText(data.error),
-    type: text(data.type),
-    category: text(data.category),
-    action: text(data.action),
-    label: text(name(data.label)),
-    productsStartingPosition: above(data.productsStartingPosition, 0) ?? 0,
+    type: toShortText(data.type),
+    category: toShortText(data.category),
+    action: toShortText(data.action),
+    label: toShortText(name(data.label)),
+    productsStartingPosition: numberFrom(data.productsStartingPosition, 0) ?? 0,
   };
 }
 
@@ -93,20 +93,22 @@ function prepareProducts(event: EventName, products: unknown[], builder: EventBu
     const product = (Object(entry).item ?? entry) as ReportedProduct;
     if (!product || typeof product !== 'object') continue;
     const position = FROM_LISTS.includes(event) ? (product.indexPosition ?? 0) : start + items.length;
-    const item = builder.prepareProduct(event, { ...describe(event, product), currentProductPosition: position });
+    const item = builder.prepareProduct(event, { ...toEventProduct(event, product), currentProductPosition: position });
     if (item) items.push(item);
   }
   return items;
 }
 
-function describe(event: EventName, product: ReportedProduct): EventProduct {
+function toEventProduct(event: EventName, product: ReportedProduct): EventProduct {
   const { branch, family, isCaseMode, singleLine, weight } = product;
   const change = singleLine && (Math.abs(singleLine.quantity - (singleLine.oldQuantity ?? 0)) || singleLine.quantity);
   const held = (OF_ONE_LINE.includes(event) ? change : singleLine?.quantity) || 1;
   // A weighed product is reported as one piece, with the price of its whole weight. A case has its own price.
   const isWeighed = !!product.isWeighable && !isCaseMode;
   const amount = isWeighed ? held : 1;
-  const price = isWeighed ? amount * (branch?.regularPrice ?? 0) : number(regularPrice(product, isCaseMode), 2);
+  const price = isWeighed
+    ? amount * (branch?.regularPrice ?? 0)
+    : toRoundedNumber(regularPrice(product, isCaseMode), 2);
   const [regular, sale] = isCaseMode
     ? [branch?.case?.price, branch?.caseSalePrice]
     : [branch?.regularPrice, branch?.salePrice];
@@ -115,38 +117,38 @@ function describe(event: EventName, product: ReportedProduct): EventProduct {
   // The price is that of a unit of weight, such as a kilogram. If the cart counts pieces, multiplies it by the weight
   // of one piece.
   const isByUnit = isWeighed && isUnitsWeighable(product) && (singleLine?.soldBy ?? product.soldBy) !== 'Weight';
-  const inCart = (sum?: number) => number(sum && isByUnit ? sum * weight! : sum, 2);
+  const perCartUnit = (sum?: number) => toRoundedNumber(sum && isByUnit ? sum * weight! : sum, 2);
   const category = family?.categoriesPaths?.[0]?.[0] ?? product.categories?.[0];
   return {
-    id: text(product.id),
-    productName: name(product.names, 'short') ? text(productName(product, isCaseMode)) : undefined,
-    brandName: text(name(product.brand?.names)) ?? 'no_brand',
-    category: text(name(category?.names)),
-    coupon: text(product.coupon),
-    affiliation: text(product.affiliation),
-    addedFrom: text(product.addedFrom),
+    id: toShortText(product.id),
+    productName: name(product.names, 'short') ? toShortText(productName(product, isCaseMode)) : undefined,
+    brandName: toShortText(name(product.brand?.names)) ?? 'no_brand',
+    category: toShortText(name(category?.names)),
+    coupon: toShortText(product.coupon),
+    affiliation: toShortText(product.affiliation),
+    addedFrom: toShortText(product.addedFrom),
     isWeighable: isWeighed,
-    unitResolution: number(product.unitResolution, 2),
-    weight: number(weight, 2),
-    itemWeight: isWeighed ? number((product.unitResolution ?? NaN) * held, 3) : undefined,
+    unitResolution: toRoundedNumber(product.unitResolution, 2),
+    weight: toRoundedNumber(weight, 2),
+    itemWeight: isWeighed ? toRoundedNumber((product.unitResolution ?? NaN) * held, 3) : undefined,
     price,
-    pricePerCartQuantity: inCart(price),
-    currentDiscount: number(discount, 2),
-    currentDiscountPrecent: saved === undefined ? undefined : number((100 * saved) / regular!, 2),
-    currentDiscountPerCartQuantity: inCart(discount),
-    quantity: isWeighed ? 1 : number(held),
-    cartQuantity: singleLine && (isWeighed ? 1 : number(change) || 1),
+    pricePerCartQuantity: perCartUnit(price),
+    currentDiscount: toRoundedNumber(discount, 2),
+    currentDiscountPrecent: saved === undefined ? undefined : toRoundedNumber((100 * saved) / regular!, 2),
+    currentDiscountPerCartQuantity: perCartUnit(discount),
+    quantity: isWeighed ? 1 : toRoundedNumber(held),
+    cartQuantity: singleLine && (isWeighed ? 1 : toRoundedNumber(change) || 1),
   };
 }
 
-function valuesOf(items: Item[]): PreparedEvent['values'] {
-  const paid = ({ price, discount = 0 }: Item) => price - discount;
+function calculateValues(items: Item[]): PreparedEvent['values'] {
+  const discountedPrice = ({ price, discount = 0 }: Item) => price - discount;
   const [first] = items;
   return {
-    itemValue: number(paid(first), 2),
-    cartItemValue: number(paid(first) * (first.quantity ?? 0), 2),
-    checkoutValue: number(
-      items.reduce((sum, item) => sum + paid(item) * (item.quantity ?? 0), 0),
+    itemValue: toRoundedNumber(discountedPrice(first), 2),
+    cartItemValue: toRoundedNumber(discountedPrice(first) * (first.quantity ?? 0), 2),
+    checkoutValue: toRoundedNumber(
+      items.reduce((sum, item) => sum + discountedPrice(item) * (item.quantity ?? 0), 0),
       2,
     ),
   };

@@ -11,7 +11,7 @@ declare global {
 export const enqueue = (...entries: unknown[]): void => void (globalThis.dataLayer ??= []).push(...entries);
 
 /** Makes the tag manager forget the values of all earlier entries. */
-export function resetModel(): void {
+export function resetTagManager(): void {
   enqueue(function (this: { reset(): void }) {
     this.reset();
   });

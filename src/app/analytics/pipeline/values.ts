@@ -1,12 +1,12 @@
 const LONGEST = 100;
 
 /** Converts a value to a text of 100 characters at most. Returns undefined if it is empty, so that it isn't sent. */
-export function text(value: unknown): string | undefined {
+export function toShortText(value: unknown): string | undefined {
   return value === undefined || value === null || value === '' ? undefined : String(value).slice(0, LONGEST);
 }
 
 /** Converts a value to a number with at most `digits` decimal places. Rounds halves away from zero. */
-export function number(value: unknown, digits = 0): number | undefined {
+export function toRoundedNumber(value: unknown, digits = 0): number | undefined {
   const read = typeof value === 'string' ? Number(value) : value;
   if (typeof read !== 'number' || !Number.isFinite(read)) return undefined;
   const scale = 10 ** digits;

@@ -60,9 +60,9 @@ export class AdobeAnalytics {
 
   init(): void {
     // The first screen may have opened before the retailer's settings were loaded.
-    const seen = () => setTimeout(() => void this.newPageEvent(), SETTLED_MS);
-    if (this.globals.current.name) seen();
-    this.transitions.onSuccess({}, transition => void (transition.dynamic() || seen()));
+    const describeWhenSettled = () => setTimeout(() => void this.newPageEvent(), SETTLED_MS);
+    if (this.globals.current.name) describeWhenSettled();
+    this.transitions.onSuccess({}, transition => void (transition.dynamic() || describeWhenSettled()));
     this.events.on('productPage.open', () => void this.newPageEvent());
   }
 

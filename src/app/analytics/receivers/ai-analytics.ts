@@ -3,7 +3,7 @@ import { Api } from '../../frame/api/api';
 import { Events } from '../../frame/events';
 import { loadScript } from '../../frame/load-script';
 import { quietly } from '../../frame/quietly';
-import { analyticsLocals } from './locals';
+import { injectAnalyticsLocals } from './locals';
 
 interface Widget {
   setCustomerData(data: { customerId: string; email: string | null }): void;
@@ -39,7 +39,7 @@ const WIDGET_PROVIDER = 2;
 export class QvAIAnalyticService {
   private readonly api = inject(Api);
   private readonly events = inject(Events);
-  private readonly locals = analyticsLocals();
+  private readonly locals = injectAnalyticsLocals();
 
   async init(): Promise<void> {
     // If the build has no URL for the widget's script, it doesn't matter which provider the retailer uses.
@@ -62,71 +62,89 @@ export class QvAIAnalyticService {
     globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
     // Some browsers block this script.
     quietly(loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`));
-    this.follow(languageId, referrer());
+    this.listenToEvents(languageId, campaignParams());
   }
 
-  private follow(languageId: number, { utm_source: source, utm_campaign_id: campaign }: Record<string, string>): void {
+  private listenToEvents(
+    languageId: number,
+    { utm_source: source, utm_campaign_id: campaign }: Record<string, string>,
+  ): void {
     const { events } = this;
-    events.on('loginForAnalyticServiceProvider', () => this.tellCustomer());
+    events.on('loginForAnalyticServiceProvider', () => this.sendCustomer());
     events.on('firstCheckout', () => {
-      send('checkout', { type: 'cartPage' });
-      this.tellCustomer();
+      reportEvent('checkout', { type: 'cartPage' });
+      this.sendCustomer();
     });
     events.on('finalCheckout', ({ orderId, total, items, sourceType, sourceValue }) =>
-      send('conversion', { cartProducts: items, orderId, totalPrice: short(total), sourceType, sourceValue }),
+      reportEvent('conversion', {
+        cartProducts: items,
+        orderId,
+        totalPrice: roundAmount(total),
+        sourceType,
+        sourceValue,
+      }),
     );
-    events.on('productPage', id => id !== undefined && tell(widget => widget.setProducts([id])));
-    events.on('categoryPage', path => tell(widget => widget.setCategories(path.map(({ names }) => names[languageId]))));
+    events.on('productPage', id => id !== undefined && callWidget(widget => widget.setProducts([id])));
+    events.on('categoryPage', path =>
+      callWidget(widget => widget.setCategories(path.map(({ names }) => names[languageId]))),
+    );
     events.on('productSearch', ({ query, productIds: products, filters }) => {
       const { categoryFilters: categories, productTags, brandFilters } = filters;
-      send('searchAndFilter', { query, products, categories, productTags, brandFilters });
+      reportEvent('searchAndFilter', { query, products, categories, productTags, brandFilters });
     });
-    events.on('orderCanceled', id => tell(widget => widget.events.conversion({}, id, 0)));
+    events.on('orderCanceled', id => callWidget(widget => widget.events.conversion({}, id, 0)));
     events.on('cartCleared', cartId => {
       const { userId: customerId } = this.locals();
-      if (customerId && cartId) send('clearCart', { customerId, cartId });
+      if (customerId && cartId) reportEvent('clearCart', { customerId, cartId });
     });
     events.on('contactUs', ({ email, fullName }) =>
-      send('contactCS', { flag: 'true', userEmail: email, userName: fullName }),
+      reportEvent('contactCS', { flag: 'true', userEmail: email, userName: fullName }),
     );
-    events.on('loyaltyClubRegistration', customerId => send('clubMembershipReg', { customerId }));
+    events.on('loyaltyClubRegistration', customerId => reportEvent('clubMembershipReg', { customerId }));
     events.on('customerRegistration', ({ id, email }) => {
       const [sourceType, sourceValue] = source ? [source, campaign] : ['internal', 'Registration'];
-      send('newUserRegistration', { using: 'onsite', customerId: id, email, sourceType, sourceValue });
-      tell(widget => widget.setCustomerData({ customerId: String(id), email }));
+      reportEvent('newUserRegistration', { using: 'onsite', customerId: id, email, sourceType, sourceValue });
+      callWidget(widget => widget.setCustomerData({ customerId: String(id), email }));
     });
     events.on('cart.lines.added', ({ productId, quantity, unitPrice, sourceType, sourceValue, cartId }) =>
-      send('addToCart', { productId, quantity, unitPrice: short(unitPrice), sourceType, sourceValue, cartId }),
+      reportEvent('addToCart', {
+        productId,
+        quantity,
+        unitPrice: roundAmount(unitPrice),
+        sourceType,
+        sourceValue,
+        cartId,
+      }),
     );
     events.on('cart.lines.removed', ({ productId, quantity, cartId }) =>
-      send('removeFromCart', { productId, quantity, cartId }),
+      reportEvent('removeFromCart', { productId, quantity, cartId }),
     );
     events.on('cart.lines.added.to.mylist', ids => {
-      for (const id of ids) if (id) tell(widget => widget.events.addToWishlist(id));
+      for (const id of ids) if (id) callWidget(widget => widget.events.addToWishlist(id));
     });
   }
 
-  private tellCustomer(): void {
+  private sendCustomer(): void {
     const { userId, username: email } = this.locals();
-    if (userId) tell(widget => widget.setCustomerData({ customerId: String(userId), email }));
+    if (userId) callWidget(widget => widget.setCustomerData({ customerId: String(userId), email }));
   }
 }
 
 /** Passes the widget to `call`, now or as soon as its script has loaded. */
-const tell = (call: (widget: Widget) => void): void =>
+const callWidget = (call: (widget: Widget) => void): void =>
   globalThis.predictlApi!(() => call(globalThis.predictlApi as unknown as Widget));
 
-const send = (name: string, data: object): void => tell(widget => widget.events.sendEvent(name, data));
+const reportEvent = (name: string, data: object): void => callWidget(widget => widget.events.sendEvent(name, data));
 
 /** Rounds an amount to five decimal places, if it has more. */
-const short = (amount: number): number | string =>
+const roundAmount = (amount: number): number | string =>
   (String(amount).split('.')[1]?.length ?? 0) > 5 ? amount.toFixed(5) : amount;
 
 /**
  * Returns the parameters of the URL, which may name the campaign that has led the shopper here. Returns none if they
  * come from another page of this shop.
  */
-function referrer(): Record<string, string> {
+function campaignParams(): Record<string, string> {
   const { referrer } = document;
   if (referrer && referrer !== location.href && referrer.includes(location.hostname)) return {};
   const pairs = location.search.slice(1).split('&');

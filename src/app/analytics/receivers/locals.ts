@@ -9,7 +9,7 @@ export interface AnalyticsLocals {
 }
 
 /** Returns a function that reads who is logged in now, and the language of the retailer's reports. */
-export function analyticsLocals(): () => AnalyticsLocals {
+export function injectAnalyticsLocals(): () => AnalyticsLocals {
   const [config, session] = [inject(Config), inject(Session)];
   return () => {
     const { uid, email } = session.getUserLoginData() ?? {};

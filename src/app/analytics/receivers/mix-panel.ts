@@ -4,18 +4,18 @@ import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import type { CartLine } from '../../cart/types';
 import { Config } from '../../frame/config/config';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { Events } from '../../frame/events';
 import type { Product } from '../../product/product';
 import { Consent } from '../consent';
-import { analyticsLocals } from './locals';
+import { injectAnalyticsLocals } from './locals';
 
 /** Loads the Mixpanel library. */
 export const MIXPANEL = new InjectionToken('mixpanel', {
   providedIn: 'root',
   factory: () => (): Promise<Library> =>
-    insist(() => import('mixpanel-browser/dist/mixpanel-core.cjs').then(m => m.default)),
+    loadWithRetries(() => import('mixpanel-browser/dist/mixpanel-core.cjs').then(m => m.default)),
 });
 type Library = Pick<Mixpanel, 'identify' | 'init' | 'register' | 'reset' | 'set_config' | 'track'>;
 
@@ -38,7 +38,7 @@ export class QvMixPanel {
   private readonly consent = inject(Consent);
   private readonly events = inject(Events);
   private readonly load = inject(MIXPANEL);
-  private readonly locals = analyticsLocals();
+  private readonly locals = injectAnalyticsLocals();
   private readonly zone = inject(NgZone);
   private library?: Library;
 
@@ -50,8 +50,8 @@ export class QvMixPanel {
     if (this.library) return;
     this.library = library;
     const hooks = {
-      on_track: (event: string, properties: Properties) => [event, clean(properties)],
-      before_send_people: clean,
+      on_track: (event: string, properties: Properties) => [event, removeSecrets(properties)],
+      before_send_people: removeSecrets,
     };
     const hasSecrets = [location.href, document.referrer].some(address => withoutSecrets(address) !== address);
     // Keeps the library's timers from triggering Angular's change detection.
@@ -60,10 +60,10 @@ export class QvMixPanel {
       // Removes secrets from later URLs, even if the current one contains none.
       library.set_config({ hooks });
     });
-    this.follow();
+    this.listenToEvents();
   }
 
-  private follow(): void {
+  private listenToEvents(): void {
     const { events } = this;
     const identify = () => {
       const { userId, username: userName } = this.locals();
@@ -79,7 +79,7 @@ export class QvMixPanel {
     events.on('logout', () => this.library!.reset());
     events.on('login', identify);
     events.on('productPage.open', ({ product, itemsData = {} }) => {
-      const shown = { ...named(product), ...positionOf(itemsData) };
+      const shown = { ...productProperties(product), ...positionOf(itemsData) };
       const { source, searchTerm = UNSET, resultsCount = UNSET } = itemsData;
       this.track('Product Details Page Viewed', { ...shown, ...sourceOf(itemsData) });
       if (source !== 'Autocomplete Results') return;
@@ -87,7 +87,7 @@ export class QvMixPanel {
       this.track('Autocomplete Search Result Clicked', { ...shown, ...search });
     });
     events.on('cart.lines.add', ({ lines, ...place }) => {
-      const line = single(lines);
+      const line = getOnlyLine(lines);
       if (!line) return;
       const { product, quantity } = line;
       if (isCoupon(line)) {
@@ -96,7 +96,7 @@ export class QvMixPanel {
       }
       const tags = product.productTags ?? product.productTagsData?.map(({ id }) => id) ?? [];
       this.track('Product Added to Cart', {
-        ...named(product),
+        ...productProperties(product),
         ...positionOf(place),
         Quantity: quantity,
         'Product with Special indication': !!product.branch?.specials?.length,
@@ -105,17 +105,20 @@ export class QvMixPanel {
       });
     });
     events.on('cart.lines.remove', ({ lines }) => {
-      const line = single(lines);
+      const line = getOnlyLine(lines);
       if (!line || isCoupon(line)) return;
       const { finalPriceForView, finalPriceWithTax } = this.cart.total;
       const value = finalPriceForView || finalPriceWithTax;
-      this.track('Product Removed from Cart', { ...named(line.product), 'Cart Value After Removal': value });
+      this.track('Product Removed from Cart', {
+        ...productProperties(line.product),
+        'Cart Value After Removal': value,
+      });
     });
     events.on('cart.lines.quantityChanged.click', ({ lines, direction, ...place }) => {
-      const line = single(lines);
+      const line = getOnlyLine(lines);
       if (!line || isCoupon(line)) return;
       const change = direction === 'decrease' ? 'Quantity Decreased' : 'Quantity Increased';
-      this.track(change, { ...named(line.product), Quantity: line.quantity, ...sourceOf(place) });
+      this.track(change, { ...productProperties(line.product), Quantity: line.quantity, ...sourceOf(place) });
     });
     events.on('setSoldBy', ({ cartLine, ...place }) => {
       const { product } = cartLine as Partial<CartLine>;
@@ -129,19 +132,22 @@ export class QvMixPanel {
 }
 
 /** Removes secrets from the URLs among the values, because others could log in with them. */
-const clean = (properties: Properties): Properties =>
-  Object.fromEntries(Object.entries(properties).map(([name, value]) => [name, cleanValue(value)]));
+const removeSecrets = (properties: Properties): Properties =>
+  Object.fromEntries(Object.entries(properties).map(([name, value]) => [name, removeSecretsFromValue(value)]));
 
-function cleanValue(value: unknown): unknown {
+function removeSecretsFromValue(value: unknown): unknown {
   if (typeof value === 'string') return withoutSecrets(value);
-  return (value as object | null)?.constructor === Object ? clean(value as Properties) : value;
+  return (value as object | null)?.constructor === Object ? removeSecrets(value as Properties) : value;
 }
 
 const sourceOf = ({ source = UNSET }: Place): Properties => ({ Source: source });
 
 const positionOf = ({ index }: Place): Properties => (index === undefined ? {} : { 'Product Position': index + 1 });
 
-const named = (product: Product): Properties => ({ 'Product Name': nameOf(product), 'Product ID': product.id });
+const productProperties = (product: Product): Properties => ({
+  'Product Name': nameOf(product),
+  'Product ID': product.id,
+});
 
 function nameOf({ names, localName }: Product): string {
   const short = LANGUAGES.map(id => names?.[id]?.short).find(Boolean);
@@ -149,7 +155,7 @@ function nameOf({ names, localName }: Product): string {
 }
 
 /** Returns the line if it is the only one. No events are sent for a change of several lines at once. */
-function single(lines: CartLine[]): CartLine | undefined {
+function getOnlyLine(lines: CartLine[]): CartLine | undefined {
   const [line] = lines;
   return lines.length === 1 && line.id && line.product.id && line.type !== DELIVERY ? line : undefined;
 }

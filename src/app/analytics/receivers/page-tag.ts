@@ -8,7 +8,7 @@ import { Config } from '../../frame/config/config';
 import { ANALYTICS_CURRENCY } from '../../frame/enums';
 import { Events } from '../../frame/events';
 import { name } from '../../frame/filters/name';
-import { hook } from '../../frame/hook';
+import { declareHook } from '../../frame/hook';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import type { OrderLine } from '../../orders/types';
 import { isUnitsWeighable } from '../../product/sale-unit';
@@ -32,7 +32,7 @@ export interface PageTagLocals {
   userId?: number | string | null;
 }
 
-export const GET_PAGE_TAG_LOCALS = hook<() => PageTagLocals>('getLocals of qvAnalyticsProvider');
+export const GET_PAGE_TAG_LOCALS = declareHook<() => PageTagLocals>('getLocals of qvAnalyticsProvider');
 
 const BATCH = 20;
 const LONGEST = 150;
@@ -58,25 +58,25 @@ export class QvAnalytics {
     if (companyName) this.tracker = companyName;
     const { googleAnalyticsId, currencySymbol = '' } = this.getLocals();
     this.hasDefault = !!googleAnalyticsId;
-    this.send('require', 'ec');
-    this.send('require', 'displayfeatures');
-    this.send('set', '&cu', ANALYTICS_CURRENCY[currencySymbol] ?? 'USD');
-    this.setUser();
+    this.sendToTrackers('require', 'ec');
+    this.sendToTrackers('require', 'displayfeatures');
+    this.sendToTrackers('set', '&cu', ANALYTICS_CURRENCY[currencySymbol] ?? 'USD');
+    this.sendUserId();
 
     const { events } = this;
     let before = '';
     this.transitions.onSuccess({}, () => {
       const page = withoutSecrets(location.pathname + location.search);
-      if (page !== before) this.send('send', 'pageview', page);
+      if (page !== before) this.sendToTrackers('send', 'pageview', page);
       before = page;
     });
-    events.on('login', () => this.setUser());
+    events.on('login', () => this.sendUserId());
     events.on('checkout', order => this.reportOrder(order));
     events.on('qvAnalytics.event', ({ category, action, label }) => {
       if (!category || !action) {
         throw new Error('qvAnalytics.event emitted but there is no category or action on the event');
       }
-      this.send('send', 'event', category, action, label);
+      this.sendToTrackers('send', 'event', category, action, label);
     });
     // Lines that are added before the first synchronisation may have been in the cart before, so they aren't reported.
     void events.next('cart.update.complete').then(() => {
@@ -85,65 +85,65 @@ export class QvAnalytics {
     });
     addEventListener('error', ({ filename, lineno, colno, message }) => {
       const exDescription = `${filename}:${lineno}:${colno} ${message}`.slice(0, LONGEST);
-      this.send('send', 'exception', { exDescription, exFatal: true });
+      this.sendToTrackers('send', 'exception', { exDescription, exFatal: true });
     });
   }
 
-  private send(command: string, ...details: unknown[]): void {
+  private sendToTrackers(command: string, ...details: unknown[]): void {
     if (this.hasDefault) globalThis.ga!(command, ...details);
     globalThis.ga!(`${this.tracker}.${command}`, ...details);
   }
 
-  private setUser(): void {
+  private sendUserId(): void {
     const { userId } = this.getLocals();
     if (!userId) return;
-    this.send('set', '&uid', userId);
-    this.send('set', 'dimension1', userId);
+    this.sendToTrackers('set', '&uid', userId);
+    this.sendToTrackers('set', 'dimension1', userId);
   }
 
   private reportChange(lines: CartLine[], action: string, label: string): void {
-    for (const line of lines) this.send('ec:addProduct', ofCart(line));
-    this.send('ec:setAction', action);
-    this.send('send', 'event', 'UX', 'Click', label);
+    for (const line of lines) this.sendToTrackers('ec:addProduct', cartLineFields(line));
+    this.sendToTrackers('ec:setAction', action);
+    this.sendToTrackers('send', 'event', 'UX', 'Click', label);
   }
 
   private reportOrder({ id, lines }: PlacedOrder & { lines?: OrderLine[] }): void {
     const { total } = this.cart;
-    const products = lines ? lines.map(ofOrder) : this.cart.getLines().map(ofCart);
+    const products = lines ? lines.map(orderLineFields) : this.cart.getLines().map(cartLineFields);
     const { tax, shipping } = lines
-      ? sumsOf(lines)
+      ? taxAndShipping(lines)
       : { tax: total.tax + total.deliveryCost.tax, shipping: total.deliveryCost.finalPriceWithTax };
     const isFinal = this.config.retailer?.settings.preventUpdatingAnalyticsAfterCollection;
     const report = (details: object, label: string) => {
-      this.send('ec:setAction', isFinal ? 'purchase' : 'checkout', details);
-      this.send('send', 'event', 'Checkout', ...(isFinal ? ['Purchase', label] : ['checkout']));
+      this.sendToTrackers('ec:setAction', isFinal ? 'purchase' : 'checkout', details);
+      this.sendToTrackers('send', 'event', 'Checkout', ...(isFinal ? ['Purchase', label] : ['checkout']));
     };
     for (let start = 0; start < products.length; start += BATCH) {
-      for (const product of products.slice(start, start + BATCH)) this.send('ec:addProduct', product);
+      for (const product of products.slice(start, start + BATCH)) this.sendToTrackers('ec:addProduct', product);
       report({ id }, 'items batch');
     }
     report({ id, tax, shipping }, 'transaction details');
   }
 }
 
-const named = (product?: Product) => ({
+const productFields = (product?: Product) => ({
   id: product?.id,
   name: name(product?.names, 'long'),
   category: name(product?.family?.categories?.[0]?.names) || null,
   brand: name(product?.brand?.names),
 });
 
-function ofCart({ product, quantity, soldBy, finalPriceWithTax }: CartLine) {
+function cartLineFields({ product, quantity, soldBy, finalPriceWithTax }: CartLine) {
   const units = quantity * (isUnitsWeighable(product) && soldBy !== 'Weight' ? product.weight! : 1);
   const price = finalPriceWithTax / units || product.branch?.regularPrice || 0;
-  return { ...named(product), price, quantity: Math.ceil(units) };
+  return { ...productFields(product), price, quantity: Math.ceil(units) };
 }
 
-function ofOrder({ product, quantity = 0, totalPrice, regularPrice }: OrderLine) {
-  return { ...named(product), price: totalPrice ? totalPrice / quantity : regularPrice, quantity };
+function orderLineFields({ product, quantity = 0, totalPrice, regularPrice }: OrderLine) {
+  return { ...productFields(product), price: totalPrice ? totalPrice / quantity : regularPrice, quantity };
 }
 
-function sumsOf(lines: OrderLine[]): { tax: number; shipping: number } {
+function taxAndShipping(lines: OrderLine[]): { tax: number; shipping: number } {
   const sums = { tax: 0, shipping: 0 };
   for (const { type, quantity = 0, totalPrice, regularPrice = 0, taxAmount = 0 } of lines) {
     const amount = totalPrice || regularPrice * quantity;

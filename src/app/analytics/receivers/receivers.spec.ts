@@ -9,7 +9,7 @@ import type { CartLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { PageMeta } from '../../frame/routing/page-meta';
 import { EnLanguage } from '../../translations/languages';
 import { TrackingTransparency } from '../tracking-transparency';
@@ -34,7 +34,7 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
     retailer: { languageId: EnLanguage.id, settings: { mixPanelProjectToken: 'project' }, ...retailer },
     waitForInit: async () => true,
   };
-  useDisplay(config);
+  setDisplay(config);
   const [init, track, reset] = [vi.fn(), vi.fn(), vi.fn()];
   const library = { init, track, reset, set_config: vi.fn(), register: vi.fn(), identify: vi.fn() };
   const request = vi.fn(async () => provider);

@@ -1,6 +1,6 @@
 import { Injector, Type, inject } from '@angular/core';
 import { Config } from '../../frame/config/config';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { TrackingTransparency } from '../tracking-transparency';
 
 const RECEIVERS = [
@@ -14,7 +14,8 @@ export async function startReceivers(): Promise<void> {
   const [config, injector, tracking] = [inject(Config), inject(Injector), inject(TrackingTransparency)];
   await Promise.all([config.waitForInit(), tracking.waitForPermission()]);
   if (!tracking.isTrackingAllowed) return;
-  const start = async (load: () => Promise<Type<{ init(): unknown }>>) => injector.get(await insist(load)).init();
+  const start = async (load: () => Promise<Type<{ init(): unknown }>>) =>
+    injector.get(await loadWithRetries(load)).init();
   // Some browsers block some of these services. The others start all the same.
   await Promise.all(RECEIVERS.map(load => start(load).catch(console.error)));
 }

@@ -29,23 +29,23 @@ export class AddressFields {
   protected readonly nameOf = ({ name }: Option) => name;
   /** The fields that the shopper has left at least once. Their problems are shown. */
   private readonly seen = new Set<FieldKey>();
-  /** Ends the waiting that `tapped` has begun. Called when the list reports the tapped suggestion. */
+  /** Ends the waiting that `fillInTapped` has begun. Called when the list reports the tapped suggestion. */
   private report?: () => void;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.report?.());
   }
 
-  protected text(key: FieldKey): string {
+  protected fieldValue(key: FieldKey): string {
     return String(this.form.address[FIELDS[key].property] ?? '');
   }
 
-  protected problem(key: FieldKey): string {
+  protected visibleProblem(key: FieldKey): string {
     return this.form.showErrors || this.seen.has(key) ? this.form.problem(key) : '';
   }
 
   /** The entrances to choose from. Includes the stored one, because it may be in another language. */
-  protected get entries(): string[] {
+  protected get entranceOptions(): string[] {
     const { entry } = this.form.address;
     const entries = HOUSE_ENTRIES.slice(1).map(each => translate(each));
     return !entry || entries.includes(entry) ? entries : [entry, ...entries];
@@ -60,10 +60,10 @@ export class AddressFields {
   }
 
   /** Returns the function that suggests values for the field, or undefined if it has no suggestions. */
-  protected optionsOf(key: FieldKey): (() => Promise<Option[]>) | undefined {
+  protected suggesterFor(key: FieldKey): (() => Promise<Option[]>) | undefined {
     const { form } = this;
     const { isAddressVerificationEnabled, isUseGMapDeliveryMethod, isZipCodeLookup } = form.rules!;
-    if (this.isPinned(key)) return undefined;
+    if (this.isFilledByPin(key)) return undefined;
     if (key === 'country') return isZipCodeLookup ? form.getCountries : undefined;
     if (key === 'street' || key === 'houseNumber') return isUseGMapDeliveryMethod ? undefined : form.getStreets;
     if (key === 'city' && !isUseGMapDeliveryMethod) return form.getInternalCities;
@@ -78,57 +78,57 @@ export class AddressFields {
   }
 
   /** Whether the field has a button that enables it again after a pin on the map has filled it in. */
-  protected isEditable(key: FieldKey): boolean {
+  protected hasEditButton(key: FieldKey): boolean {
     const { isShowEditAddress } = this.form.address;
-    return this.isPinned(key) || (key === 'address' && !this.form.rules!.isRetailersForm && !!isShowEditAddress);
+    return this.isFilledByPin(key) || (key === 'address' && !this.form.rules!.isRetailersForm && !!isShowEditAddress);
   }
 
-  protected edit(key: FieldKey): void {
+  protected enableAndFocus(key: FieldKey): void {
     const { address, place } = this.form;
-    if (this.isPinned(key)) place.droppinDisableFields[FIELDS[key].property as KnownField] = false;
+    if (this.isFilledByPin(key)) place.droppinDisableFields[FIELDS[key].property as KnownField] = false;
     else address.isDisabledAddressField = false;
-    setTimeout(() => document.getElementById(this.form.id(key))?.focus());
+    setTimeout(() => document.getElementById(this.form.elementId(key))?.focus());
   }
 
-  protected changed(key: FieldKey): void {
+  protected handleChange(key: FieldKey): void {
     const known = key === 'address' ? 'text1' : key;
     if (known === 'text1' || known === 'city' || known === 'zipCode') this.form.place.onChange(known);
   }
 
   /** Trims the zip code. In the USA, also cuts off the second part, as in "12345-6789". */
-  protected clean(key: FieldKey): void {
+  protected trimZipCode(key: FieldKey): void {
     const { address, rules } = this.form;
     if (key === 'zipCode') address.zipCode = address.zipCode?.trim().slice(0, rules!.zipCodeLimitLength);
   }
 
-  protected left(key: FieldKey): void {
+  protected handleBlur(key: FieldKey): void {
     const { form } = this;
     this.seen.add(key);
-    if (this.isPinned(key)) return form.place.closePinned();
-    if (key === 'city') form.place.expect(Promise.all([form.place.onCityBlur(), form.findCity()]));
-    if (key === 'address') form.place.expect(form.place.onAddressBlur());
-    if (key === 'zipCode') form.place.expect(form.place.onZipCodeBlur());
+    if (this.isFilledByPin(key)) return form.place.disablePinnedFields();
+    if (key === 'city') form.place.addLookup(Promise.all([form.place.onCityBlur(), form.matchCityToList()]));
+    if (key === 'address') form.place.addLookup(form.place.onAddressBlur());
+    if (key === 'zipCode') form.place.addLookup(form.place.onZipCodeBlur());
     if (key === 'country') form.place.onCountryBlur();
-    if (key === 'street') void form.findStreet();
+    if (key === 'street') void form.matchStreetToList();
   }
 
   /**
-   * Writes the text of the tapped suggestion into the field. Then `settled()` waits until `chosen` has filled in the
-   * other fields.
+   * Writes the text of the tapped suggestion into the field. Then `waitForLookups()` waits until `handleChoice` has
+   * filled in the other fields.
    */
-  protected tapped(key: FieldKey, name: string): void {
+  protected fillInTapped(key: FieldKey, name: string): void {
     const { address, place } = this.form;
     address[FIELDS[key].property] = name;
     // Don't wait for the first suggestion any more if the shopper taps a second one.
     this.report?.();
-    place.expect(new Promise<void>(resolve => (this.report = resolve)));
+    place.addLookup(new Promise<void>(resolve => (this.report = resolve)));
   }
 
-  protected chosen(key: FieldKey, choice?: AutocompleteChoice<Option, unknown>): void {
+  protected handleChoice(key: FieldKey, choice?: AutocompleteChoice<Option, unknown>): void {
     const { place } = this.form;
     const option = choice?.option as Option | AddressSuggestion | undefined;
-    if (option && !('component' in option)) this.left(key);
-    else if (option) place.expect(key === 'city' ? place.onCityChosen(option) : place.onAddressChosen(option));
+    if (option && !('component' in option)) this.handleBlur(key);
+    else if (option) place.addLookup(key === 'city' ? place.onCityChosen(option) : place.onAddressChosen(option));
     this.report?.();
   }
 
@@ -137,12 +137,12 @@ export class AddressFields {
     void place.openGoogleMapDialog(isAccount ? 'app.account' : 'app.cart.checkout.process.address');
   }
 
-  private isPinned(key: FieldKey): boolean {
+  private isFilledByPin(key: FieldKey): boolean {
     const { place, rules } = this.form;
     return !!rules?.isRetailersForm && place.isDropPinAddress && FIELDS[key].property in place.droppinDisableFields;
   }
 
-  protected onlyDigits(event: Event): void {
+  protected preventNonDigits(event: Event): void {
     if (/\D/.test((event as InputEvent).data ?? '')) event.preventDefault();
   }
 }

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { AddressSetup, GEOCODED, findAddresses } from '../../../testing/addresses';
+import { AddressSetup, GEOCODED, mockAddressServices } from '../../../testing/addresses';
 import { DELIVERY_AREA_METHODS, FILTER_ADDRESS_MODE } from '../enums';
 import { AddressForm, hasHouseNumber } from './address-form';
 import { AddressPlace } from './address-place';
@@ -17,7 +17,7 @@ interface Setup extends AddressSetup {
 
 /** Creates a form, and loads the address into it. */
 async function open({ address = {}, stored, isAccount, ...setup }: Setup = {}) {
-  const { providers, request, design } = findAddresses(setup);
+  const { providers, request, design } = mockAddressServices(setup);
   TestBed.configureTestingModule({ providers: [AddressForm, AddressPlace, ...providers] });
   const form = TestBed.inject(AddressForm);
   await form.load(address, { stored, isAccount });
@@ -97,7 +97,7 @@ it.each<[string, Setup, FieldKey | undefined]>([
     'city',
   ],
 ])('%s', async (_, setup, problem) => {
-  expect(await (await open(setup)).form.findProblem()).toBe(problem);
+  expect(await (await open(setup)).form.completeAndValidate()).toBe(problem);
 });
 
 it.each([
@@ -121,7 +121,7 @@ it('an address chosen from a zip code lookup keeps its street and house number',
   design.dialog.mockResolvedValueOnce(chosen as never);
   address.zipCode = '8800000';
   await form.openAutocompleteAddress(new Event('click'));
-  await form.findProblem();
+  await form.completeAndValidate();
   expect(address).toMatchObject({ ...chosen, zipCode: '8800000', lat: null, lng: null });
 });
 
@@ -132,7 +132,7 @@ it.each([
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', floor: 2, apartment: '5' };
   const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
   address.houseNumber = houseNumber;
-  await form.findProblem();
+  await form.completeAndValidate();
   expect(address).toMatchObject(hidden);
 });
 
@@ -172,9 +172,9 @@ it('the address line always matches the fields for street and house number', asy
   const lineAfter = async (street: string, houseNumber: number) => {
     address.street = street.slice(0, 2);
     // If the shopper taps a suggested street, the form first looks up the typed text.
-    await form.findStreet();
+    await form.matchStreetToList();
     Object.assign(address, { street, houseNumber });
-    await form.findProblem();
+    await form.completeAndValidate();
     return address.text1;
   };
   expect(await lineAfter('Herzl', 7)).toBe('Herzl 7');
@@ -184,8 +184,8 @@ it('the address line always matches the fields for street and house number', asy
   expect(await lineAfter('Herzl', 9)).toBe('Herzl 9');
   // Haifa is a town with a single zip code here, so it needs no street.
   Object.assign(address, { city: 'Haifa' });
-  await form.findCity();
-  await form.findProblem();
+  await form.matchCityToList();
+  await form.completeAndValidate();
   expect(address).toMatchObject({ street: '', houseNumber: '', text1: '' });
 });
 
@@ -208,13 +208,13 @@ describe('if the maps service checks addresses', () => {
     const { place, address } = await open({ ...map, address: { ...stored }, stored });
     // If the browser fills in the fields, there is no blur event.
     Object.assign(address, { city: 'Eilat', text1: 'Jaffa 7' });
-    place.settle();
+    place.processChangedFields();
     expect(address).toMatchObject({ street: '', houseNumber: '' });
     Object.assign(address, { city: 'Haifa', text1: 'Herzl 5' });
-    place.settle();
+    place.processChangedFields();
     expect(address).toMatchObject(stored);
     Object.assign(address, { text1: 'Jaffa 7' });
-    place.settle();
+    place.processChangedFields();
     expect(address).toMatchObject({ street: '', houseNumber: '' });
     Object.assign(address, { text1: 'herzl' });
     await place.onAddressChosen((await place.getAddressAutoCompleteOptions())[1]);
@@ -261,7 +261,7 @@ describe('if the maps service checks addresses', () => {
     [{ city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
   ])('looks up %o before it is saved, and reports the unknown field: %s', async (address, unknown) => {
     const { form, design } = await open({ ...map, address });
-    expect(await form.findUnknown()).toBe(unknown);
+    expect(await form.verifyWithMaps()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
     expect([address.city, address.text1].includes('')).toBe(!!unknown);
   });
@@ -269,7 +269,7 @@ describe('if the maps service checks addresses', () => {
   it('if the check fails, the address stays as it was typed', async () => {
     const { form, address, request, design } = await open({ ...map, address: { city: 'Haifa', text1: 'Herzl 5' } });
     request.mockRejectedValue({ statusCode: 502 });
-    await expect(form.findUnknown()).rejects.toMatchObject({ statusCode: 502 });
+    await expect(form.verifyWithMaps()).rejects.toMatchObject({ statusCode: 502 });
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
     expect(design.alert).not.toHaveBeenCalled();
   });
@@ -279,8 +279,8 @@ describe('if the maps service checks addresses', () => {
     const [option] = await place.getAddressAutoCompleteOptions();
     request.mockReturnValueOnce(new Promise(() => undefined));
     vi.useFakeTimers();
-    place.expect(place.onAddressChosen(option));
-    const problem = form.findProblem();
+    place.addLookup(place.onAddressChosen(option));
+    const problem = form.completeAndValidate();
     await vi.runAllTimersAsync();
     vi.useRealTimers();
     expect(await problem).toBeUndefined();
@@ -304,12 +304,12 @@ describe('if the maps service checks addresses', () => {
     const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: true };
     const { form, place, address } = await open({ ...map, settings, isEnabled: true });
     const where = { lat: 1, lng: 2, placeId: 'pin', city: 'Haifa', text1: 'Herzl', country: 'Israel' };
-    await place.pin({ ...where, hasHouseNumberAndRoute: false });
+    await place.fillInPinned({ ...where, hasHouseNumberAndRoute: false });
     expect(form.fields).toEqual(['city', 'street', 'houseNumber', 'zipCode']);
     expect(address).toMatchObject({ lat: 1, externalPlaceId: null });
-    expect(await form.findUnknown()).toBeUndefined();
+    expect(await form.verifyWithMaps()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
-    expect(await form.findProblem()).toBeUndefined();
+    expect(await form.completeAndValidate()).toBeUndefined();
     // If the shopper returns to the form later, it no longer knows about the pin, and shows the address line.
     expect(address.text1).toBe('Herzl 5');
     place.cancelPinnedAddress();

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { tellFailure } from '../../frame/api/tell-failure';
+import { alertFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -7,7 +7,7 @@ import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { tryParseJson } from '../../frame/json';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { AddressService, InternalCity } from '../address-service';
 import { constructAdrsText1 } from '../address-parts';
@@ -15,7 +15,7 @@ import { checkAddressFields } from '../address-text';
 import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
 import type { ChooseAddress } from '../choose-address/choose-address';
 import { AddressPlace, KnownField } from './address-place';
-import { FIELDS, FieldKey, ORDERS, changedOnTop, isSameAddress } from './fields';
+import { FIELDS, FieldKey, ORDERS, mergeAddressChanges, isSameAddress } from './fields';
 import { AddressRules, addressRules, formSettingsOf } from './rules';
 import type { FormAddress } from './types';
 
@@ -68,7 +68,7 @@ export class AddressForm {
   /** Whether the typed value isn't in the list from which it has to be chosen. */
   private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
-  /** The street in the address when `findCity` last found the city. */
+  /** The street in the address when `matchCityToList` last found the city. */
   private streetOfTown?: string;
   /** Whether the street has ever been filled in. If it is empty now, the address line may still contain it. */
   private hadStreet = false;
@@ -111,8 +111,8 @@ export class AddressForm {
     this.rules = place.rules = rules;
     this.streetIsRequire = !isAccount && rules.streetIsRequire;
     this.hasAddressDetails = checkAddressFields(address);
-    place.backup();
-    await Promise.all([this.findCity(true), place.checkZipCode()]);
+    place.saveBackup();
+    await Promise.all([this.matchCityToList(true), place.checkZipCode()]);
   }
 
   /**
@@ -123,8 +123,8 @@ export class AddressForm {
   }
 
   /** Returns the latest address in the shopper's account, `now`, with the changes that were made in this form. */
-  onTopOf(now?: FormAddress): FormAddress {
-    return changedOnTop(this.address, this.begun, now);
+  applyChangesTo(now?: FormAddress): FormAddress {
+    return mergeAddressChanges(this.address, this.begun, now);
   }
 
   /** The visible fields, in their order on the screen. */
@@ -145,20 +145,20 @@ export class AddressForm {
   }
 
   /** The id of the field's element. */
-  id(key: FieldKey): string {
+  elementId(key: FieldKey): string {
     if (key === 'zipCode' && !this.isAccount && !this.rules?.isRetailersForm) return 'zipCode_input';
     return FIELDS[key].ids[this.isAccount ? 1 : 0];
   }
 
   label(key: FieldKey): string {
-    const own = this.ownField(key)?.label;
+    const own = this.retailersField(key)?.label;
     return own ? translate(`address_form_field_label_${own}`) : retailerNameReplacement(translate(FIELDS[key].label));
   }
 
   isRequired(key: FieldKey): boolean {
     const { rules } = this;
     const isStreet = key === 'street' || key === 'houseNumber';
-    if (rules?.isRetailersForm) return isStreet || !!this.ownField(key)?.isMandatory;
+    if (rules?.isRetailersForm) return isStreet || !!this.retailersField(key)?.isMandatory;
     if (isStreet) return this.streetIsRequire;
     if (this.isAccount) return false;
     if (key === 'address') return this.streetIsRequire;
@@ -168,30 +168,30 @@ export class AddressForm {
   /** Returns an error message for the field, or an empty string if it is valid. */
   problem(key: FieldKey): string {
     const known = KNOWN[key];
-    return this.wrongValue(key) || (known && this.place.formErrorCtrl[known] ? this.notFound(known) : '');
+    return this.valueError(key) || (known && this.place.formErrorCtrl[known] ? this.notFoundMessage(known) : '');
   }
 
   /**
    * Returns the first invalid field, if there is one. Call this before saving the address: it waits for pending
    * lookups, and updates the parts of the address that depend on others.
    */
-  async findProblem(): Promise<FieldKey | undefined> {
-    await this.place.settled();
-    this.place.settle();
-    await this.findCity();
-    await this.findStreet();
-    await this.findCountry();
-    this.followAddress();
+  async completeAndValidate(): Promise<FieldKey | undefined> {
+    await this.place.waitForLookups();
+    this.place.processChangedFields();
+    await this.matchCityToList();
+    await this.matchStreetToList();
+    await this.matchCountryToList();
+    this.updateHiddenParts();
     const { fields } = this;
     // Report the address line first, because choosing a suggested address also fills in the city.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
-    const problem = order.find(key => fields.includes(key) && this.wrongValue(key));
-    if (!problem && this.isShowStreetAndHouseNumberFields) this.joinLine();
+    const problem = order.find(key => fields.includes(key) && this.valueError(key));
+    if (!problem && this.isShowStreetAndHouseNumberFields) this.buildAddressLine();
     return problem;
   }
 
   /** Builds the address line from the fields that replace it. */
-  private joinLine(): void {
+  private buildAddressLine(): void {
     const { address } = this;
     const { houseNumber, street, city } = address;
     address.text1 = constructAdrsText1(this.countryCode, String(houseNumber), street!, city ?? '').value;
@@ -209,14 +209,14 @@ export class AddressForm {
    * Checks the address with the maps service. If a value is unknown, clears it, shows an alert and returns its field.
    * If the check fails, shows the failure and rejects.
    */
-  async findUnknown(): Promise<FieldKey | undefined> {
-    this.place.settle();
-    const unknown = await this.place.findUnknown().catch((failure: unknown) => {
-      tellFailure(this.events, failure);
+  async verifyWithMaps(): Promise<FieldKey | undefined> {
+    this.place.processChangedFields();
+    const unknown = await this.place.clearUnknownValue().catch((failure: unknown) => {
+      alertFailure(this.events, failure);
       throw failure;
     });
     if (!unknown) return undefined;
-    await this.design.alert({ content: this.notFound(unknown), buttonText: 'ok' });
+    await this.design.alert({ content: this.notFoundMessage(unknown), buttonText: 'ok' });
     return (Object.keys(KNOWN) as FieldKey[]).find(key => KNOWN[key] === unknown);
   }
 
@@ -277,7 +277,7 @@ export class AddressForm {
   };
 
   readonly getCountries = async (): Promise<{ name: string }[]> => {
-    const { getCountryAutocompleteOptions } = await insist(() => import('../countries'));
+    const { getCountryAutocompleteOptions } = await loadWithRetries(() => import('../countries'));
     const typed = this.address.country?.trim().toLowerCase();
     const names = getCountryAutocompleteOptions().filter(name => typed && name.toLowerCase().includes(typed));
     return names.map(name => ({ name }));
@@ -287,12 +287,12 @@ export class AddressForm {
    * Looks up the city in the back end's own list, which also tells whether the address needs a street. With `isStart`,
    * removes a stored city that is no longer in the list.
    */
-  async findCity(isStart = false): Promise<void> {
+  async matchCityToList(isStart = false): Promise<void> {
     const { address, rules, unlisted } = this;
     const { city, listedCity } = address;
     const isListed = !!rules && !rules.isUseGMapDeliveryMethod;
     const isChosen = ({ id }: InternalCity) => listedCity?.name === city && listedCity?.id === id;
-    const known = await this.findListed('city', isListed, this.getInternalCities, isChosen);
+    const known = await this.matchToList('city', isListed, this.getInternalCities, isChosen);
     if (unlisted.city && isStart) {
       delete this.address.city;
       delete this.begun.city;
@@ -310,30 +310,30 @@ export class AddressForm {
     const isByStreet = this.isAccount || rules!.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
     this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
     this.events.emit('checkout.city.change');
-    if (!isSame(known.name, city!)) await this.renameStreet();
+    if (!isSame(known.name, city!)) await this.updateStreetName();
   }
 
   /**
    * Called when the city has got another name, because the language has changed. If exactly one street matches the old
    * name of the street, uses the new name.
    */
-  private async renameStreet(): Promise<void> {
+  private async updateStreetName(): Promise<void> {
     const { address } = this;
     const { street } = address;
     const streets = await quietly(this.getStreets());
     const stands = address === this.address && address.street === street;
-    if (streets?.length === 1 && stands) this.rename('street', streets[0].name);
+    if (streets?.length === 1 && stands) this.renameValue('street', streets[0].name);
   }
 
-  async findStreet(): Promise<void> {
+  async matchStreetToList(): Promise<void> {
     const { address, rules, unlisted } = this;
     // The back end lists streets only for a known city.
     const isListed = !!rules && !rules.isUseGMapDeliveryMethod && !!address.city?.trim() && !unlisted.city;
-    await this.findListed('street', isListed, this.getStreets);
+    await this.matchToList('street', isListed, this.getStreets);
   }
 
-  async findCountry(): Promise<void> {
-    await this.findListed('country', this.fields.includes('country'), this.getCountries);
+  async matchCountryToList(): Promise<void> {
+    await this.matchToList('country', this.fields.includes('country'), this.getCountries);
   }
 
   /**
@@ -341,7 +341,7 @@ export class AddressForm {
    * has chosen before, but that has another name now. Returns undefined if the value isn't in the list, or if there is
    * no list or it can't be loaded.
    */
-  private async findListed<T extends { name: string }>(
+  private async matchToList<T extends { name: string }>(
     field: 'city' | 'street' | 'country',
     isListed: boolean,
     getOptions: () => Promise<T[]>,
@@ -354,12 +354,12 @@ export class AddressForm {
     // In the meantime, the shopper may have changed the value, or the form may have loaded another address.
     if (!options || address !== this.address || address[field] !== typed) return undefined;
     const known = options.find(({ name }) => isSame(name, typed!)) ?? options.find(isChosen);
-    if (known) this.rename(field, known.name);
+    if (known) this.renameValue(field, known.name);
     unlisted[field] = !known;
     return known;
   }
 
-  private rename(field: 'city' | 'street' | 'country', name: string): void {
+  private renameValue(field: 'city' | 'street' | 'country', name: string): void {
     const { address, begun } = this;
     if (begun[field] === address[field]) begun[field] = name;
     address[field] = name;
@@ -377,7 +377,7 @@ export class AddressForm {
    * Updates the parts of the address that this form doesn't show, such as the zip code. They are restored if the house
    * is the one in the shopper's account, and otherwise cleared.
    */
-  private followAddress(): void {
+  private updateHiddenParts(): void {
     const { address, isStoredHouse, place, rules } = this;
     const { houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;
@@ -417,7 +417,7 @@ export class AddressForm {
       }),
     );
     if (!chosen && (await isAny)) return;
-    if (chosen) this.place.take(chosen);
+    if (chosen) this.place.fillInChosen(chosen);
     this.hasAddressDetails = true;
   }
 
@@ -434,7 +434,7 @@ export class AddressForm {
     if (rules.isRetailersForm) {
       const isSplit = this.isShowStreetAndHouseNumberFields;
       if (key === 'street' || key === 'houseNumber') return isSplit;
-      return !!this.ownField(key)?.isEnabled && !(key === 'address' && isSplit);
+      return !!this.retailersField(key)?.isEnabled && !(key === 'address' && isSplit);
     }
     switch (key) {
       case 'zipLookup':
@@ -458,7 +458,7 @@ export class AddressForm {
     }
   }
 
-  private wrongValue(key: FieldKey): string {
+  private valueError(key: FieldKey): string {
     const value = String(this.address[FIELDS[key].property] ?? '').trim();
     const { lat, lng } = this.address;
     // If the coordinates are known, the address line may be empty.
@@ -476,17 +476,17 @@ export class AddressForm {
     return '';
   }
 
-  private ownField(key: FieldKey) {
+  private retailersField(key: FieldKey) {
     return this.rules?.isRetailersForm ? this.rules.addressFormSettings[key] : undefined;
   }
 
   private errorKey(key: FieldKey): string {
     if (!this.rules?.isRetailersForm) return FIELDS[key].error;
     const labels: Partial<Record<FieldKey, string>> = { street: 'street', houseNumber: 'house_number' };
-    return `address_form_field_error_${labels[key] ?? this.ownField(key)?.label}`;
+    return `address_form_field_error_${labels[key] ?? this.retailersField(key)?.label}`;
   }
 
-  private notFound(field: KnownField): string {
+  private notFoundMessage(field: KnownField): string {
     const { addressVerificationText, addressVerificationTextDroppinOff } = this.config.retailer?.settings ?? {};
     const kind = field === 'text1' ? 'address' : field;
     const isPinAllowed = this.rules?.isGoogleMapDropPinAllow;

@@ -54,17 +54,17 @@ export class AddressPlace {
   private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
 
   /** Saves a copy of the address, by which later changes are detected. */
-  backup(): void {
+  saveBackup(): void {
     this.backupAddress = { ...this.address };
   }
 
-  /** Makes `settled()` wait for a lookup that may change the address. */
-  expect(lookup: Promise<unknown>): void {
+  /** Makes `waitForLookups()` wait for a lookup that may change the address. */
+  addLookup(lookup: Promise<unknown>): void {
     this.lookups = Promise.allSettled([this.lookups, lookup]);
   }
 
   /** Resolves when all lookups have ended, or after eight seconds. */
-  async settled(): Promise<void> {
+  async waitForLookups(): Promise<void> {
     const late = wait(PATIENCE);
     for (let known; known !== this.lookups;) {
       known = this.lookups;
@@ -76,7 +76,7 @@ export class AddressPlace {
 
   /** Returns suggestions for the typed value, or an empty list if the request fails. */
   suggest(field: KnownField): Promise<AddressSuggestion[]> {
-    return this.find(field).catch(() => []);
+    return this.loadSuggestions(field).catch(() => []);
   }
 
   readonly getCityAutoCompleteOptions = () => this.suggest('city');
@@ -90,11 +90,11 @@ export class AddressPlace {
   }
 
   async onCityBlur(): Promise<void> {
-    const isOther = this.leave('city');
+    const isOther = this.processChange('city');
     if (!this.rules.isAddressVerificationEnabled) return;
-    if (isOther && this.rules.isAddressFilteringCityMode) this.empty('text1', 'zipCode');
-    await this.mark('city');
-    this.address.placeId = this.match('city')?.placeId;
+    if (isOther && this.rules.isAddressFilteringCityMode) this.clearFields('text1', 'zipCode');
+    await this.checkQuietly('city');
+    this.address.placeId = this.findSuggestion('city')?.placeId;
   }
 
   async onCityChosen({ component, placeId }: AddressSuggestion): Promise<void> {
@@ -104,14 +104,14 @@ export class AddressPlace {
 
   async onAddressBlur(): Promise<void> {
     const { address } = this;
-    this.leave('text1');
+    this.processChange('text1');
     if (!address.text1?.trim() || !this.rules.isAddressVerificationEnabled) return;
     if (address.hasHouseNumberAndRoute === false) {
       address.isDisabledAddressField = true;
       return;
     }
-    await this.mark('text1');
-    const only = !address.city?.trim() && this.match('text1');
+    await this.checkQuietly('text1');
+    const only = !address.city?.trim() && this.findSuggestion('text1');
     if (only) await this.onAddressChosen(only);
   }
 
@@ -127,31 +127,31 @@ export class AddressPlace {
       ...(rules.isAddressFilteringZipCodeMode && { zipCode: address.zipCode }),
     };
     this.isRunAddressAutoComplete = false;
-    this.take({ ...component, ...kept });
+    this.fillInChosen({ ...component, ...kept });
     const query = { googlePlaceId: component.externalPlaceId, languageId: this.config.language.id };
     const [result] = (await this.service.geocodeByGgMapApi(query)).results;
     const stands = address.text1 === component.text1 && address.externalPlaceId === component.externalPlaceId;
     // The shopper may have entered another address during the request.
     if (!result || !stands || address !== this.address) return;
     const { placeId: externalPlaceId, ...place } = toMapAddress(result);
-    this.take({ ...place, externalPlaceId, ...kept });
+    this.fillInChosen({ ...place, externalPlaceId, ...kept });
   }
 
   /**
    * Fills in an address that the shopper has chosen from a list. Clears coordinates, street and house number unless
    * they are part of it.
    */
-  take(chosen: FormAddress): void {
+  fillInChosen(chosen: FormAddress): void {
     Object.assign(this.address, NOWHERE, NO_HOUSE, chosen, TYPED);
     this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
     this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
-    this.backup();
+    this.saveBackup();
   }
 
   async onZipCodeBlur(): Promise<void> {
     if (!this.rules.isAddressFilteringZipCodeMode) return;
-    const isOther = this.leave('zipCode');
-    if (isOther && this.rules.isAddressVerificationEnabled) this.empty('text1', 'city');
+    const isOther = this.processChange('zipCode');
+    if (isOther && this.rules.isAddressVerificationEnabled) this.clearFields('text1', 'city');
     await this.checkZipCode();
   }
 
@@ -159,28 +159,28 @@ export class AddressPlace {
     const { isAddressFilteringZipCodeMode, isAddressVerificationEnabled } = this.rules;
     if (!isAddressFilteringZipCodeMode || !isAddressVerificationEnabled || !this.address.zipCode?.trim()) return;
     await this.suggest('zipCode');
-    await this.mark('zipCode');
+    await this.checkQuietly('zipCode');
   }
 
   get isZipCodeValid(): boolean {
-    return !!this.match('zipCode');
+    return !!this.findSuggestion('zipCode');
   }
 
   onCountryBlur(): void {
-    this.leave('country');
+    this.processChange('country');
   }
 
   /**
    * Handles changed fields as if the shopper had left them. A field may have changed without a blur event if the
    * browser has filled it in, or if it still has the focus.
    */
-  settle(): void {
+  processChangedFields(): void {
     const { isRetailersForm, isAddressFilteringZipCodeMode } = this.rules;
     // The location of a pin stays valid, even if the shopper edits the address.
     if (isRetailersForm && this.isDropPinAddress) return;
-    this.leave('city');
-    this.leave('text1');
-    if (isAddressFilteringZipCodeMode) this.leave('zipCode');
+    this.processChange('city');
+    this.processChange('text1');
+    if (isAddressFilteringZipCodeMode) this.processChange('zipCode');
   }
 
   /**
@@ -188,14 +188,14 @@ export class AddressPlace {
    * address is known.
    */
   isExistedInSuggestions(field: KnownField): boolean {
-    return !this.valueOf(field) || this.hasPlace || !!this.match(field);
+    return !this.suggestedForm(field) || this.hasPlace || !!this.findSuggestion(field);
   }
 
   /**
    * Finds the first value that the maps service doesn't know, clears it, and returns its field. Requests suggestions if
    * there are none for the value yet, and rejects if that fails.
    */
-  async findUnknown(): Promise<KnownField | undefined> {
+  async clearUnknownValue(): Promise<KnownField | undefined> {
     const { isAddressVerificationEnabled, isRetailersForm, addressFormSettings: own } = this.rules;
     if (!isAddressVerificationEnabled || (isRetailersForm && this.isDropPinAddress)) return undefined;
     const fields: (KnownField | false | undefined)[] = isRetailersForm
@@ -207,7 +207,7 @@ export class AddressPlace {
       : ['city', 'text1'];
     for (const field of fields) {
       if (!field) continue;
-      await this.check(field);
+      await this.updateFieldError(field);
       if (!this.formErrorCtrl[field]) continue;
       this.address[field] = '';
       return field;
@@ -235,11 +235,11 @@ export class AddressPlace {
         inputs: { defaultLocation },
       }),
     );
-    if (pinned) await this.pin(pinned as MapAddress);
+    if (pinned) await this.fillInPinned(pinned as MapAddress);
   }
 
   /** Fills in the address that the shopper has marked with a pin. */
-  async pin({ placeId: _, ...place }: MapAddress): Promise<void> {
+  async fillInPinned({ placeId: _, ...place }: MapAddress): Promise<void> {
     const isIncomplete = !place.hasHouseNumberAndRoute;
     Object.assign(this.address, NO_HOUSE, place, {
       externalPlaceId: null,
@@ -249,17 +249,17 @@ export class AddressPlace {
     this.isDropPinAddress = true;
     this.isDropPinAddressNotDetected = isIncomplete;
     this.formErrorCtrl.city = this.formErrorCtrl.text1 = false;
-    this.closePinned();
-    this.backup();
+    this.disablePinnedFields();
+    this.saveBackup();
     await this.checkZipCode();
-    await this.forgetPinned();
+    await this.removePinnedFromUrl();
   }
 
   /**
    * Removes the address that the phone app's map has put into the URL. Otherwise, "back" to this form would overwrite
    * later changes with it.
    */
-  private async forgetPinned(): Promise<void> {
+  private async removePinnedFromUrl(): Promise<void> {
     const { state } = this;
     // Wait until no change of screen is in progress, so as not to cancel it.
     while (state.transition) await quietly(state.transition.promise);
@@ -273,7 +273,7 @@ export class AddressPlace {
     Object.assign(this.address, emptied, { hasHouseNumberAndRoute: true });
   }
 
-  closePinned(): void {
+  disablePinnedFields(): void {
     this.droppinDisableFields = { ...PINNED };
   }
 
@@ -281,17 +281,17 @@ export class AddressPlace {
    * Called when the shopper has left a field. If its value has changed, clears the coordinates, unless the address is
    * now the same as in the shopper's account. Returns whether the value has changed.
    */
-  private leave(field: LocationField): boolean {
+  private processChange(field: LocationField): boolean {
     const { address, backupAddress: before, rules } = this;
     const isOther = !isSame(address[field], before[field]);
     if (isOther) {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
       if (rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1)) Object.assign(address, NO_HOUSE);
       Object.assign(address, NOWHERE, TYPED);
-      if (field === 'city') this.followCity();
-      this.backup();
+      if (field === 'city') this.updateStoredZipCode();
+      this.saveBackup();
     }
-    this.recallStored();
+    this.restoreStoredLocation();
     return isOther;
   }
 
@@ -299,7 +299,7 @@ export class AddressPlace {
    * Clears the stored zip code if the city has changed, and restores it with the stored city. Does nothing if the
    * shopper enters the zip code before the city.
    */
-  private followCity(): void {
+  private updateStoredZipCode(): void {
     const { address, rules, storedAddress: stored } = this;
     if (!stored?.zipCode || rules.isAddressFilteringZipCodeMode || rules.isZipCodeLookup) return;
     if (isSame(address.city, stored.city)) address.zipCode ||= stored.zipCode;
@@ -307,7 +307,7 @@ export class AddressPlace {
   }
 
   /** Restores the stored coordinates if the address is the same as in the shopper's account. */
-  private recallStored(): void {
+  private restoreStoredLocation(): void {
     const { address, rules, storedAddress: stored } = this;
     const compared = rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
     if (!stored || !compared.every(each => isSame(address[each], stored[each]))) return;
@@ -322,40 +322,40 @@ export class AddressPlace {
     return !!(lat && lng) || !!externalPlaceId;
   }
 
-  /** Like `check`, but ignores failed requests. */
-  private mark(field: KnownField): Promise<void> {
-    return quietly(this.check(field));
+  /** Like `updateFieldError`, but ignores failed requests. */
+  private checkQuietly(field: KnownField): Promise<void> {
+    return quietly(this.updateFieldError(field));
   }
 
   /** Sets or clears the field's error. Does nothing if the value changes during the request. */
-  private async check(field: KnownField): Promise<void> {
-    const value = this.valueOf(field);
-    if (!this.isExistedInSuggestions(field)) await this.find(field);
-    if (value === this.valueOf(field)) this.formErrorCtrl[field] = !this.isExistedInSuggestions(field);
+  private async updateFieldError(field: KnownField): Promise<void> {
+    const value = this.suggestedForm(field);
+    if (!this.isExistedInSuggestions(field)) await this.loadSuggestions(field);
+    if (value === this.suggestedForm(field)) this.formErrorCtrl[field] = !this.isExistedInSuggestions(field);
   }
 
-  private match(field: KnownField): AddressSuggestion | undefined {
-    const value = squeeze(this.valueOf(field));
-    return this.suggested[field].find(({ mainValue }) => squeeze(mainValue) === value);
+  private findSuggestion(field: KnownField): AddressSuggestion | undefined {
+    const value = normalise(this.suggestedForm(field));
+    return this.suggested[field].find(({ mainValue }) => normalise(mainValue) === value);
   }
 
   /** Returns the value in the same form as in the suggestions, where an address includes its city. */
-  private valueOf(field: KnownField): string {
+  private suggestedForm(field: KnownField): string {
     const value = this.address[field]?.trim() ?? '';
     const city = field === 'text1' && this.address.city?.trim();
     return value && city ? `${value}, ${city}` : value;
   }
 
   /** Requests suggestions for the typed value. Saves them only if no newer request for the same field has been sent. */
-  private async find(field: KnownField): Promise<AddressSuggestion[]> {
+  private async loadSuggestions(field: KnownField): Promise<AddressSuggestion[]> {
     const text = this.address[field]?.trim();
     const asked = ++this.asked[field];
-    const found = text ? await this.ask(field, text) : [];
+    const found = text ? await this.requestSuggestions(field, text) : [];
     if (asked === this.asked[field]) this.suggested[field] = found;
     return found;
   }
 
-  private ask(field: KnownField, text: string): Promise<AddressSuggestion[]> {
+  private requestSuggestions(field: KnownField, text: string): Promise<AddressSuggestion[]> {
     const { placeId, city, zipCode } = this.address;
     if (field === 'city') return this.service.getCitiesFromGoogleMapApi(text).then(({ cities }) => cities);
     if (field === 'zipCode') return this.service.getZipCodeFromGoogleMapApi(text).then(({ zipCodes }) => zipCodes);
@@ -368,7 +368,7 @@ export class AddressPlace {
     });
   }
 
-  private empty(...fields: KnownField[]): void {
+  private clearFields(...fields: KnownField[]): void {
     for (const field of fields) {
       this.address[field] = '';
       this.suggested[field] = [];
@@ -379,4 +379,4 @@ export class AddressPlace {
 const isSame = (a?: string | null, b?: string | null) =>
   (a ?? '').trim().toLowerCase() === (b ?? '').trim().toLowerCase();
 
-const squeeze = (text: string) => text.toLowerCase().replace(/\s/g, '');
+const normalise = (text: string) => text.toLowerCase().replace(/\s/g, '');

@@ -1,4 +1,4 @@
-import { changedOnTop } from './fields';
+import { mergeAddressChanges } from './fields';
 import type { FormAddress } from './types';
 
 const begun: FormAddress = { city: 'Tel Aviv', street: 'Herzl', text1: 'Herzl 1', text2: '', lat: 1, lng: 1 };
@@ -9,10 +9,14 @@ it.each<[what: string, typed: FormAddress, now: FormAddress | undefined, sent: F
   ['adds a changed recipient to the latest address', { friendlyName: 'Rosa' }, now, { ...now, friendlyName: 'Rosa' }],
   ['returns only the edited address if its street is new', { street: 'Allenby' }, now, { ...begun, street: 'Allenby' }],
   ['returns the edited address if the account has none yet', { text2: 'Bell' }, undefined, { ...begun, text2: 'Bell' }],
-])('%s', (_, typed, now, sent) => expect(changedOnTop({ ...begun, ...typed }, begun, now)).toEqual(sent));
+])('%s', (_, typed, now, sent) => expect(mergeAddressChanges({ ...begun, ...typed }, begun, now)).toEqual(sent));
 
 it('a floor that was changed later in the account replaces the typed one, but the typed recipient stays', () => {
   const typed = { ...begun, friendlyName: 'Rosa', floor: '2', text2: 'Bell' };
   const newer = { ...now, friendlyName: 'דנה' };
-  expect(changedOnTop(typed, begun, newer, { isNewer: true })).toEqual({ ...now, friendlyName: 'Rosa', text2: 'Bell' });
+  expect(mergeAddressChanges(typed, begun, newer, { isNewer: true })).toEqual({
+    ...now,
+    friendlyName: 'Rosa',
+    text2: 'Bell',
+  });
 });

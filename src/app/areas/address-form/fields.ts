@@ -78,7 +78,7 @@ export type FieldKey = keyof typeof FIELDS;
 const ASKED = Object.values(FIELDS).map(({ property }) => property);
 
 /** Returns all parts of an address that the back end stores, without the values that only the form needs. */
-export const wholeAddress = (address: FormAddress): Omit<Address, 'id'> =>
+export const toStoredAddress = (address: FormAddress): Omit<Address, 'id'> =>
   Object.fromEntries([...ASKED, ...BESIDE].map(each => [each, address[each]]));
 
 /** Whether both addresses have the same coordinates, and the same values in all fields. */
@@ -95,7 +95,7 @@ const DETAILS = ['friendlyName', 'entry', 'floor', 'apartment', 'buildingCode', 
  * `address`. If the location was changed, returns `address`, because parts of two locations must not be mixed. With
  * `isNewer`, a detail that has changed in the account takes precedence over the one in `address`.
  */
-export function changedOnTop(
+export function mergeAddressChanges(
   address: FormAddress,
   begun: FormAddress,
   now?: FormAddress,
@@ -107,8 +107,8 @@ export function changedOnTop(
     String(of[each] ?? '') !== String(begun[each] ?? '');
   // `friendlyName` is the person who receives the order. In `now` it is the shopper's own name, whose spelling depends
   // on the language, so a difference doesn't mean that it has changed.
-  const isOver = (each: (typeof DETAILS)[number]) => isNewer && each !== 'friendlyName' && isChanged(now, each);
-  const changed = DETAILS.filter(each => isChanged(address, each) && !isOver(each));
+  const isOverridden = (each: (typeof DETAILS)[number]) => isNewer && each !== 'friendlyName' && isChanged(now, each);
+  const changed = DETAILS.filter(each => isChanged(address, each) && !isOverridden(each));
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
 }
 

@@ -68,7 +68,7 @@ export class ChooseAreaAdvanced implements OnInit {
     const isSearch = !!(locals.queryAreaName || locals.areaName);
     const openPickup = !isSearch && (locals.openPickup || !!this.settings.firstDefaultTab);
     // In this dialog, the shopper always searches for a place. There is no room for a list of all retailers' areas.
-    const started = this.ctrl.start({ ...locals, openPickup, doNotAllowChooseRetailers: true });
+    const started = this.ctrl.openFirstView({ ...locals, openPickup, doNotAllowChooseRetailers: true });
     if (openPickup) this.currentTab = 'pickup';
     await started;
     if (!this.hasPickup) this.currentTab = 'delivery';
@@ -80,20 +80,20 @@ export class ChooseAreaAdvanced implements OnInit {
 
   protected get heading(): string {
     const { result } = this.ctrl;
-    if (result) return translate(this.settings.resultsPopupTitle[result]) || this.text('title');
-    return this.settings.popupTitle[this.scenario] || this.text('title');
+    if (result) return translate(this.settings.resultsPopupTitle[result]) || this.situationText('title');
+    return this.settings.popupTitle[this.scenario] || this.situationText('title');
   }
 
   protected get subTitle(): string {
     const { result } = this.ctrl;
-    if (result) return translate(this.settings.resultsPopupSubTitle[result]) || this.text('sub_title');
-    return this.settings.popupSubTitle[this.scenario] || this.text('sub_title');
+    if (result) return translate(this.settings.resultsPopupSubTitle[result]) || this.situationText('sub_title');
+    return this.settings.popupSubTitle[this.scenario] || this.situationText('sub_title');
   }
 
   protected get tabTitle(): string {
     return this.currentTab === 'pickup'
-      ? translate(this.settings.popupSecondSubTitle[this.scenario]) || this.text('sub_title_pickup')
-      : translate(this.settings.deliverySubTitle[this.scenario]) || this.text('sub_title_delivery');
+      ? translate(this.settings.popupSecondSubTitle[this.scenario]) || this.situationText('sub_title_pickup')
+      : translate(this.settings.deliverySubTitle[this.scenario]) || this.situationText('sub_title_delivery');
   }
 
   protected get picture(): string | undefined {
@@ -108,7 +108,7 @@ export class ChooseAreaAdvanced implements OnInit {
     return translate(isZipCodeArea ? 'delivery_input_zip_code_placeholder' : 'Please enter a city');
   }
 
-  protected nameOf(tab: Tab): string {
+  protected tabName(tab: Tab): string {
     const { pickupTabName, deliveryTabName } = this.settings;
     return tab === 'pickup' ? pickupTabName || translate('Pickup') : deliveryTabName || translate('Delivery');
   }
@@ -124,7 +124,7 @@ export class ChooseAreaAdvanced implements OnInit {
     this.selectTab(this.currentTab);
   };
 
-  private text(part: string): string {
+  private situationText(part: string): string {
     return translate(`${SITUATIONS[this.ctrl.result ?? this.scenario]}_${part}`);
   }
 }

@@ -24,7 +24,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
     retailer: { settings: { mobileExpressDelivery: `{"isActive":${isExpress}}` } },
     branch: { id: 5 } as ChosenArea['branch'],
     getBranchArea: () => area(50, 5),
-    endLink: () => undefined,
+    makeBranchOwn: () => undefined,
     setIsChosenArea: () => undefined,
     setLocalStorageItem: (key: string, value?: unknown) =>
       value ? localStorage.setItem(key, String(value)) : localStorage.removeItem(key),
@@ -45,7 +45,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
         provide: ShopperArea,
         useValue: {
           setUserArea: async ({ id }: Area) => void order.push(`area ${id}`),
-          keepOnRecord: async ({ id }: Area) => void order.push(`record ${id}`),
+          storeInAccount: async ({ id }: Area) => void order.push(`record ${id}`),
         },
       },
       { provide: QvDeliveryAreasService, useValue: { setRetailerIdCookie } },
@@ -59,7 +59,7 @@ const stored = () => ({ ...localStorage });
 
 it('saves the cart, and then the area at the back end, before a change of branch reloads the app', async () => {
   const { choice, config, order } = setUp();
-  expect(await choice.take(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
+  expect(await choice.switchToArea(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
   expect(order).toEqual(['cart', 'cookie', 'area 60', 'record 60', 'change with 6 keys']);
   expect(config.changeBranch).toHaveBeenCalledWith(6, 60, { typedArea: 'Haifa', newRetailerId: 1, leadsHome: true });
   expect(stored()).toMatchObject({
@@ -72,7 +72,7 @@ it('saves the cart, and then the area at the back end, before a change of branch
 
 it('doesn’t change the area in the shopper’s account when the app chooses one by default', async () => {
   const { choice, order } = setUp();
-  await choice.take(area(51, 5), { isDefault: true });
+  await choice.switchToArea(area(51, 5), { isDefault: true });
   expect(order).toContain('area 51');
   expect(order).not.toContain('record 51');
 });
@@ -82,7 +82,7 @@ it('changes nothing if the branch isn’t available, or if a request fails', asy
     TestBed.resetTestingModule();
     const { choice, config, order } = setUp(problem);
     const before = stored();
-    await expect(choice.take(area(60, 6, { retailerId: 2 }), { text: 'Haifa' })).rejects.toThrow();
+    await expect(choice.switchToArea(area(60, 6, { retailerId: 2 }), { text: 'Haifa' })).rejects.toThrow();
     expect(stored()).toEqual(before);
     expect(config.changeBranch).not.toHaveBeenCalled();
     expect(order).not.toContain('area 60');
@@ -92,13 +92,13 @@ it('changes nothing if the branch isn’t available, or if a request fails', asy
 it('restores the previous area if the shopper cancels the choice during the request', async () => {
   const { choice, order } = setUp();
   const isWanted = () => !order.includes('area 51');
-  await expect(choice.take(area(51, 5), {}, isWanted)).rejects.toThrow();
+  await expect(choice.switchToArea(area(51, 5), {}, isWanted)).rejects.toThrow();
   expect(order).toEqual(['cart', 'cookie', 'area 51', 'area 50']);
 });
 
 it('a change of retailer removes the login from the device, but not the cart or a payment in progress', async () => {
   const { choice } = setUp();
-  await choice.take(area(60, 6, { retailerId: 2 }));
+  await choice.switchToArea(area(60, 6, { retailerId: 2 }));
   expect(Object.keys(stored()).sort()).toEqual([
     'serverCartId',
     'zentaroAreaSupportedExpressDelivery',
@@ -110,9 +110,9 @@ it('a change of retailer removes the login from the device, but not the cart or 
 it('an express area turns on express mode and its product filter, and another area turns them off', async () => {
   const { choice, config } = setUp({ isExpress: true });
   const express = area(50, 5, { deliveryTypeId: 5 });
-  expect(await choice.take(express)).toBe(false);
+  expect(await choice.switchToArea(express)).toBe(false);
   expect(stored()).toMatchObject({ zentaroModeToggle: '2', 'zentaro-permanentFilters': '{"1":[1088]}' });
   expect(config.branch?.foundExpressDeliveryArea).toBe(express);
-  await choice.take(area(50, 5));
+  await choice.switchToArea(area(50, 5));
   expect(stored()).toMatchObject({ zentaroModeToggle: '1', 'zentaro-permanentFilters': '{"1":[]}' });
 });

@@ -13,7 +13,7 @@ import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import { ShopperArea } from '../shopper-area';
-import { keepTypedPlace } from '../typed-place';
+import { storeTypedPlace } from '../typed-place';
 import type { AddressComponent, IndexedArea } from '../types';
 
 const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
@@ -52,10 +52,10 @@ export class AreaChoice {
   private readonly reload = inject(Reload);
   private readonly shopperArea = inject(ShopperArea);
 
-  /** The latest call of `take`. It may still be in progress when the choose-area dialog has closed. */
+  /** The latest call of `switchToArea`. It may still be in progress when the choose-area dialog has closed. */
   underWay?: Promise<boolean>;
 
-  isPossible({ id, branch, retailer }: GivenArea): boolean {
+  isAvailable({ id, branch, retailer }: GivenArea): boolean {
     return !!this.branches.findUsableBranch(branch.id, retailer.id)?.areas?.some(area => area.id === id);
   }
 
@@ -64,12 +64,12 @@ export class AreaChoice {
    * branch. Rejects if the area isn't available, if a request fails, or if `isWanted` returns false. The shopper then
    * stays where they are. An earlier call is completed first.
    */
-  take(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
+  switchToArea(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
     const before = quietly(this.underWay);
-    return (this.underWay = before.then(isReloading => isReloading || this.goTo(area, search, isWanted)));
+    return (this.underWay = before.then(isReloading => isReloading || this.performSwitch(area, search, isWanted)));
   }
 
-  private async keep(area: GivenArea, isWanted: () => boolean): Promise<void> {
+  private async sendToBackEnd(area: GivenArea, isWanted: () => boolean): Promise<void> {
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, IN_SILENCE);
     if (!isWanted()) throw new Error(WITHDRAWN);
@@ -80,32 +80,32 @@ export class AreaChoice {
     throw new Error(WITHDRAWN);
   }
 
-  private async goTo(
+  private async performSwitch(
     area: GivenArea,
     { text, addressComponents, hasExpress, isDefault }: Search,
     isWanted: () => boolean,
   ): Promise<boolean> {
-    if (!this.isPossible(area)) throw new Error(`The area ${area.id} can't be chosen`);
+    if (!this.isAvailable(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
     // Save the cart first. Otherwise, a reload could lose unsent changes, or they could be charged with the delivery
     // fee of the previous area.
-    if (this.chosen.branch && !this.cart.isInStep) {
+    if (this.chosen.branch && !this.cart.isSynced) {
       const sent = quietly(this.cart.init());
       await (area.branch.id === this.chosen.branch.id ? Promise.race([sent, wait(PATIENCE)]) : sent);
     }
     try {
-      await this.keep(area, isWanted);
+      await this.sendToBackEnd(area, isWanted);
     } catch (failure) {
       // Restore the cookie. Otherwise, the next start of the app would open the other retailer's shop.
       if (area.retailer.id !== config.retailerId)
         quietly(this.areas.setRetailerIdCookie(config.retailerId, IN_SILENCE));
       throw failure;
     }
-    const isKept = !isDefault && area.retailer.id === config.retailerId && this.shopperArea.keepOnRecord(area);
+    const isKept = !isDefault && area.retailer.id === config.retailerId && this.shopperArea.storeInAccount(area);
     // A change of branch reloads the app, so wait for the request.
     if (area.branch.id !== this.chosen.branch?.id) await isKept;
 
-    this.chosen.endLink();
+    this.chosen.makeBranchOwn();
     // The shopper may be in another branch because they are editing an order. They have now chosen where to be, so
     // don't bring them back after the edit.
     if (editNote().ownPlace) changeNote({ ownPlace: undefined });
@@ -114,9 +114,9 @@ export class AreaChoice {
     if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
     if (this.delivery.isOffered) {
       const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-      this.delivery.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
+      this.delivery.setMode(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
     }
-    keepTypedPlace(this.chosen, { area: text, components: addressComponents });
+    storeTypedPlace(this.chosen, { area: text, components: addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     this.delivery.isSupported = !!(hasExpress || (scheduled && express));
 

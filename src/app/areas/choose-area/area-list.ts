@@ -38,7 +38,7 @@ export class AreaList {
     return address ? image(address) : undefined;
   }
 
-  protected place(area: IndexedArea): string | undefined {
+  protected placeName(area: IndexedArea): string | undefined {
     return area.deliveryTypeId === DELIVERY_TYPES.PICKUP ? this.areas.getAreaAddressText(area, false) : area.name;
   }
 }

@@ -67,7 +67,7 @@ it.each([
 ])('products that express delivery doesn’t accept %s', async (_name, take, times) => {
   const { ctrl } = create();
   const removeLines = vi.fn(async () => ({}));
-  Object.assign(TestBed.inject(AreaChoice), { take, isPossible: () => true });
+  Object.assign(TestBed.inject(AreaChoice), { switchToArea: take, isAvailable: () => true });
   Object.assign(TestBed.inject(Cart), {
     getNonExpressDeliveryLines: () => [{}],
     getOverQuantityLines: () => [],
@@ -94,7 +94,7 @@ it('for a town without delivery, suggests longer names first, and reports the mi
 it('closing the dialog while an express area is being set doesn’t choose the scheduled area instead', () => {
   const { ctrl } = create();
   const take = vi.fn(() => new Promise<boolean>(() => undefined));
-  Object.assign(TestBed.inject(AreaChoice), { take });
+  Object.assign(TestBed.inject(AreaChoice), { switchToArea: take });
   const [scheduled, express] = [1, 2].map(id => ({ id, branch: { id: 1 } }) as IndexedArea);
   Object.assign(ctrl, { visibleState: CHOOSE_AREA_STATES.CHOOSE_AREA, result: 'oneStore', foundAreas: [scheduled] });
   void ctrl.chooseArea(express);

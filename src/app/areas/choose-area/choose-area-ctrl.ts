@@ -22,7 +22,7 @@ import { askToFit } from '../fit-express';
 import type { Prediction } from '../maps/maps-util';
 import type { AddressComponent, IndexedArea } from '../types';
 import { AreaChoice } from './area-choice';
-import { byBranch } from './found-areas';
+import { groupByBranch } from './found-areas';
 
 export const CHOOSE_AREA_STATES = { TYPE_AREA: 1, CHOOSE_AREA: 2, AREA_NOT_FOUND: 3 } as const;
 export type ChooseAreaState = (typeof CHOOSE_AREA_STATES)[keyof typeof CHOOSE_AREA_STATES];
@@ -97,7 +97,7 @@ export class ChooseAreaCtrl {
 
   /** The text for which the areas were found. */
   searchedText = '';
-  private found = byBranch([]);
+  private found = groupByBranch([]);
   private addressComponents?: AddressComponent[];
   private timeTypes: Record<number, DeliveryTimesType[]> = {};
   private places: Prediction[] = [];
@@ -124,7 +124,7 @@ export class ChooseAreaCtrl {
     });
   }
 
-  async start(locals: ChooseAreaLocals): Promise<void> {
+  async openFirstView(locals: ChooseAreaLocals): Promise<void> {
     this.allowClosing = !!locals.allowClosing;
     const preferred = Number(queryOf(this.location.path()).get('retailerId'));
     this.areas.setPreferredRetailerId(preferred || undefined);
@@ -169,9 +169,9 @@ export class ChooseAreaCtrl {
       else if (linkText) {
         this.area = linkText;
         this.wrongAddressError = true;
-      } else await this.guess(text);
+      } else await this.handleNoResult(text);
     } catch (error) {
-      if (search === this.searches) this.explain(error as RequestError);
+      if (search === this.searches) this.showError(error as RequestError);
     }
     if (search === this.searches) this.isSearching = false;
   }
@@ -187,7 +187,7 @@ export class ChooseAreaCtrl {
 
   /** Cancels the search and clears its errors, because the shopper is changing the text. */
   resetErrors(): void {
-    this.giveUpSearch();
+    this.cancelSearch();
     this.wrongAddressError = false;
     this.addressChoices = undefined;
     this.problem = '';
@@ -207,7 +207,7 @@ export class ChooseAreaCtrl {
   }
 
   changeVisibleState(state: ChooseAreaState): void {
-    this.giveUpSearch();
+    this.cancelSearch();
     this.chosen = undefined;
     this.visibleState = state;
     this.isTyping = false;
@@ -270,7 +270,7 @@ export class ChooseAreaCtrl {
     try {
       const hasExpress = this.found.express.has(area.branch.id);
       const isWanted = () => this.chosen === area && (isFirst || !this.dialog.settle);
-      const isReloading = await this.choice.take(area, { text, addressComponents, hasExpress }, isWanted);
+      const isReloading = await this.choice.switchToArea(area, { text, addressComponents, hasExpress }, isWanted);
       if (isReloading) return 'reloading';
       if (this.chosen !== area) return undefined;
       this.cancel();
@@ -290,7 +290,7 @@ export class ChooseAreaCtrl {
    */
   async handleExpressDeliverySelection(area: IndexedArea): Promise<void> {
     // If the area isn't available, don't ask the shopper to remove products for it.
-    this.problem = this.choice.isPossible(area) ? '' : translate(REFUSED);
+    this.problem = this.choice.isAvailable(area) ? '' : translate(REFUSED);
     if (this.problem || this.chosen === area) return;
     const answer = await askToFit(this.cart, this.design);
     const target = answer?.isConfirmed === false ? this.scheduledArea(area) : area;
@@ -321,13 +321,13 @@ export class ChooseAreaCtrl {
   }
 
   /** Cancels the search, so that a late response doesn't replace what the shopper has done since. */
-  private giveUpSearch(): void {
+  private cancelSearch(): void {
     this.searches++;
     this.isSearching = false;
   }
 
   private showResults(found: IndexedArea[], addressComponents?: AddressComponent[]): void {
-    this.found = byBranch(found);
+    this.found = groupByBranch(found);
     const { areas } = this.found;
     this.changeVisibleState(CHOOSE_AREA);
     this.isPickupButton = false;
@@ -341,10 +341,10 @@ export class ChooseAreaCtrl {
     this.addressComponents = addressComponents;
     this.chooseAreaQuery = '';
     this.timeTypes = {};
-    quietly(this.readTimeTypes(areas));
+    quietly(this.loadTimeTypes(areas));
   }
 
-  private async readTimeTypes(areas: IndexedArea[]): Promise<void> {
+  private async loadTimeTypes(areas: IndexedArea[]): Promise<void> {
     const types = await this.areas.getAreasDeliveryTimeTypes(areas);
     if (areas !== this.foundAreas) return;
     this.timeTypes = types;
@@ -362,7 +362,7 @@ export class ChooseAreaCtrl {
    * searches for the only one. If there are none, or if the shopper has searched for the same text again, the dialog
    * says that the area isn't served.
    */
-  private async guess(text: string): Promise<void> {
+  private async handleNoResult(text: string): Promise<void> {
     const { TYPE_AREA: BY_NAME } = CHOOSE_AREA_MODE;
     const isName = this.chooseAreaMode === BY_NAME && text !== this.doubted;
     const { searches } = this;
@@ -372,7 +372,7 @@ export class ChooseAreaCtrl {
     // Don't replace a single word by a longer name without asking. It may be the whole name of another place.
     if (others.length > 1 || (others.length && !text.includes(' '))) {
       this.doubted = text;
-      return this.offer(others);
+      return this.offerChoices(others);
     }
     if (others.length) {
       this.area = others[0];
@@ -382,19 +382,19 @@ export class ChooseAreaCtrl {
     this.changeVisibleState(AREA_NOT_FOUND);
   }
 
-  private offer(choices: string[]): void {
+  private offerChoices(choices: string[]): void {
     this.area = '';
     this.addressChoices = choices;
     document.getElementById('area')?.focus();
   }
 
-  private explain(error: RequestError): void {
+  private showError(error: RequestError): void {
     if (error instanceof Error) console.error(error);
     const { statusCode, data } = error;
     if (statusCode === 400) this.wrongAddressError = true;
     else if (statusCode === 300) {
       const { addresses = [] } = data as { addresses?: { formatted_address: string }[] };
-      this.offer(addresses.map(address => address.formatted_address));
+      this.offerChoices(addresses.map(address => address.formatted_address));
     } else {
       this.problem = statusCode
         ? failureText({}, statusCode)

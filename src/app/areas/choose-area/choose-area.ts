@@ -25,13 +25,13 @@ export class ChooseArea implements OnInit {
   readonly locals = input.required<ChooseAreaLocals>();
 
   ngOnInit(): void {
-    void this.ctrl.start(this.locals());
+    void this.ctrl.openFirstView(this.locals());
   }
 
   protected get heading(): string {
     const { visibleState, isPickupButton, isOnlyPickupAreas, foundAreas } = this.ctrl;
     if (visibleState === CHOOSE_AREA_STATES.AREA_NOT_FOUND) return translate('Apologies') + '...';
-    if (visibleState !== CHOOSE_AREA_STATES.CHOOSE_AREA || this.listsRetailers) return this.question;
+    if (visibleState !== CHOOSE_AREA_STATES.CHOOSE_AREA || this.listsRetailers) return this.searchHeading;
     if (isOnlyPickupAreas) return translate('Pickup service only');
     if (!isPickupButton) return translate('Yes', '!');
     return foundAreas.length === 1 ? translate('See you soon', '!') : translate('Pickup');
@@ -71,7 +71,7 @@ export class ChooseArea implements OnInit {
     return this.ctrl.chooseAreaMode === CHOOSE_AREA_MODE.CHOOSE_RETAILER;
   }
 
-  private get question(): string {
+  private get searchHeading(): string {
     const { isChangeArea, isZipCodeArea, chooseAreaText } = this.ctrl;
     if (isChangeArea) return translate(isZipCodeArea ? 'Change zip code' : 'Change area');
     return translate(chooseAreaText?.title || 'Welcome');

@@ -15,7 +15,7 @@ import { DELIVERY_TYPES } from '../enums';
 /**
  * Whether the choose-area dialog can find the area. For others, it would say that the retailer doesn't deliver there.
  */
-const isOffered = ({ deliveryTypeId }: Area) =>
+const isChoosable = ({ deliveryTypeId }: Area) =>
   deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;
 
 /**
@@ -60,7 +60,9 @@ const isOffered = ({ deliveryTypeId }: Area) =>
         </p>
       }
       @if (selectedArea) {
-        <button type="button" class="button" actions (click)="choose(selectedArea)">{{ 'Choose' | translate }}</button>
+        <button type="button" class="button" actions (click)="openChooseArea(selectedArea)">
+          {{ 'Choose' | translate }}
+        </button>
       }
     </qv-dialog>
   `,
@@ -108,7 +110,7 @@ export class DeliveryAreaAlert {
     this.hasFailed = false;
     this.areas = this.user
       .getRetailerData()
-      .then(({ branches }) => branches.flatMap(({ areas = [] }) => areas).filter(isOffered));
+      .then(({ branches }) => branches.flatMap(({ areas = [] }) => areas).filter(isChoosable));
     this.areas.catch(() => (this.hasFailed = true));
   }
 
@@ -125,7 +127,7 @@ export class DeliveryAreaAlert {
     return found;
   };
 
-  protected choose({ name, deliveryTypeId }: Area): void {
+  protected openChooseArea({ name, deliveryTypeId }: Area): void {
     this.dialog.hide();
     const isPickup = deliveryTypeId === DELIVERY_TYPES.PICKUP;
     quietly(this.chooseArea.show({ allowClosing: true, areaName: isPickup ? null : name, openPickup: isPickup }));

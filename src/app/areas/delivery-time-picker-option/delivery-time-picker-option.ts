@@ -35,8 +35,8 @@ export class DeliveryTimePickerOption {
     return !!this.config.retailer?.twoHourLaw && !!this.global().isDelivery;
   }
 
-  protected get within(): string {
-    return withinHours(this.slot().timeRange, !!this.global().isDelivery);
+  protected get duration(): string {
+    return durationText(this.slot().timeRange, !!this.global().isDelivery);
   }
 
   /** The delivery fee: 0 if the delivery is free, or undefined if the fee isn't known. */
@@ -60,7 +60,7 @@ export class DeliveryTimePickerOption {
 }
 
 /** Returns a duration as text. `timeRange` contains it as a time of day, such as 02:30 for two and a half hours. */
-export function withinHours(timeRange: string | undefined, isDelivery: boolean): string {
+export function durationText(timeRange: string | undefined, isDelivery: boolean): string {
   if (!timeRange) return '';
   const time = new Date(timeRange);
   const [hours, minutes] = [time.getUTCHours(), time.getUTCMinutes()];

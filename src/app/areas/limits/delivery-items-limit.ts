@@ -7,7 +7,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES, DeliveryType } from '../enums';
-import { typedPlace } from '../typed-place';
+import { storedTypedPlace } from '../typed-place';
 
 const ICONS: Partial<Record<DeliveryType, string>> = {
   [DELIVERY_TYPES.EXPRESS_DELIVERY]: 'qv-icons-express-delivery-motorcycle',
@@ -79,7 +79,7 @@ export class DeliveryItemsLimit {
 
   protected changeDeliveryType(): void {
     this.dialog.hide();
-    const areaName = typedPlace().area;
+    const areaName = storedTypedPlace().area;
     quietly(this.chooseArea.show({ allowClosing: true, areaName }));
   }
 }

@@ -43,7 +43,7 @@ import { expressName, limitMessage, productLimit } from '../product-limit';
         @for (line of overQuantityLines(); track line.id) {
           <qv-line-row [product]="line.product">
             <ng-container [ngTemplateOutlet]="price" [ngTemplateOutletContext]="{ $implicit: line }" />
-            {{ suggestion(line) }}
+            {{ newQuantityText(line) }}
           </qv-line-row>
         }
       }
@@ -94,7 +94,7 @@ export class InvalidCartItemsRemoval {
       : 'confirm_and_switch_to_express_delivery';
   }
 
-  protected suggestion({ overQuantityInfo, quantity }: CartLine): string {
+  protected newQuantityText({ overQuantityInfo, quantity }: CartLine): string {
     return translate('adjusted_quantity_{x}_instead_of_{y}')
       .replace('{x}', String(overQuantityInfo?.maxQuantity))
       .replace('{y}', String(quantity));
@@ -108,7 +108,7 @@ export class InvalidCartItemsRemoval {
   }
 
   protected stayWithScheduledDelivery(): void {
-    if (this.delivery.isExpress) this.delivery.choose(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
+    if (this.delivery.isExpress) this.delivery.setModeAndArea(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     this.dialog.hide({ isConfirmed: false });
   }
 }

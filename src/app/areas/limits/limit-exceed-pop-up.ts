@@ -56,7 +56,7 @@ export class LimitExceedWarning {
     // Prefer the area that was found for this shopper.
     const area = [own, ...areas].find(each => each?.deliveryTypeId === DELIVERY_TYPES.DELIVERY);
     if (!area) return;
-    void this.shopperArea.moveTo(area);
-    this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
+    void this.shopperArea.switchArea(area);
+    this.delivery.setMode(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
   }
 }

@@ -22,14 +22,14 @@ export class QvGoogleMaps {
 
   /** Loads the script only once. If that fails, rejects, and the next call tries again. */
   load(): Promise<MapsScript> {
-    this.script ??= this.fetch().catch(error => {
+    this.script ??= this.insertScript().catch(error => {
       this.script = undefined;
       throw error;
     });
     return this.script;
   }
 
-  private async fetch(): Promise<MapsScript> {
+  private async insertScript(): Promise<MapsScript> {
     const { languageId } = await this.getData();
     return new Promise((resolve, reject) => {
       const { script: address, key } = qv.maps ?? {};

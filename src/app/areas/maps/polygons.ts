@@ -24,7 +24,7 @@ interface Outline {
 }
 
 /** Returns the first place that has an outline, with the outer rings of the outline. */
-export function outlineOf(places: Outline[]): { name: string; polygons: Point[][] } | undefined {
+export function findOutline(places: Outline[]): { name: string; polygons: Point[][] } | undefined {
   for (const { display_name: name, geojson } of places) {
     const polygons =
       geojson?.type === 'MultiPolygon'

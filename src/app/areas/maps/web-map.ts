@@ -1,5 +1,5 @@
 import { Injectable, NgZone, inject } from '@angular/core';
-import { inForm } from '../../frame/api/answer-form';
+import { normalizeFields } from '../../frame/api/answer-form';
 import type { GeocoderResult, LatLng } from '../types';
 import type { GMap, PinMap, PinMapOptions } from './g-map';
 import { QvGoogleMaps } from './maps';
@@ -21,11 +21,11 @@ export class GoogleMapService implements GMap {
     const popup = new InfoWindow();
     marker.addListener('click', () => popup.open(map, marker));
 
-    const tell = (at: Position) => this.zone.run(() => moved(plain(at)));
-    marker.addListener('dragend', () => tell(marker.getPosition()));
+    const reportMove = (at: Position) => this.zone.run(() => moved(toLatLng(at)));
+    marker.addListener('dragend', () => reportMove(marker.getPosition()));
     map.addListener('click', ({ latLng }) => {
       marker.setPosition(latLng);
-      tell(latLng);
+      reportMove(latLng);
     });
 
     return {
@@ -80,7 +80,7 @@ export class GoogleMapService implements GMap {
   }
 }
 
-const plain = (position: Position): LatLng => ({ lat: position.lat(), lng: position.lng() });
+const toLatLng = (position: Position): LatLng => ({ lat: position.lat(), lng: position.lng() });
 
 const toResult = ({ geometry, ...place }: WebPlace): GeocoderResult =>
-  inForm({ ...place, geometry: { location: plain(geometry.location) } });
+  normalizeFields({ ...place, geometry: { location: toLatLng(geometry.location) } });

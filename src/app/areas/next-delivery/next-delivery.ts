@@ -16,7 +16,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { idle } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
-import { FRESH_MS, whenBack } from '../../frame/when-back';
+import { FRESH_MS, onReturnToApp } from '../../frame/when-back';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DeliveryNoSlots } from '../delivery-no-slots-popup/delivery-no-slots';
@@ -89,7 +89,7 @@ export class NextDeliveryWidget {
     const signs = ['click', 'focusin'] as const;
     // These listeners are called on every tap in the app, so keep them outside the zone.
     zone.runOutsideAngular(() => signs.forEach(sign => document.addEventListener(sign, closeOutside, true)));
-    whenBack(() => this.renew());
+    onReturnToApp(() => this.reloadIfOld());
     destroyRef.onDestroy(() => {
       signs.forEach(sign => document.removeEventListener(sign, closeOutside, true));
       clearTimeout(this.midnight);
@@ -138,7 +138,7 @@ export class NextDeliveryWidget {
    * Returns the start of the slot that the shopper sees. It may differ from `from` if the law lets the retailer promise
    * only a start.
    */
-  protected startOf(slot: TimeSlot): string | undefined {
+  protected visibleStart(slot: TimeSlot): string | undefined {
     return (this.config.retailer?.twoHourLaw && slot.fromDisplay) || slot.from;
   }
 
@@ -171,7 +171,7 @@ export class NextDeliveryWidget {
     void this.noSlots.showDeliveryNoAvailableSlotsPopup(true);
   }
 
-  private renew(): void {
+  private reloadIfOld(): void {
     if (Date.now() >= this.freshUntil) void this.load(true);
   }
 
@@ -194,7 +194,7 @@ export class NextDeliveryWidget {
       const found =
         this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
       // If there is no `area`, a response is missing, so it isn't known whether there are deliveries today.
-      if (found?.area && load === this.loads) this.take(found, found.area);
+      if (found?.area && load === this.loads) this.applyNextTime(found, found.area);
       // If a reload fails, keep the previous slots.
       else if (isAgain) Object.assign(nextDelivery, this.nextDelivery);
     } catch (error) {
@@ -211,7 +211,7 @@ export class NextDeliveryWidget {
     if (nextDelivery.moreSlotsTypes?.length) this.setCurrentMoreSlots(nextDelivery.moreSlots?.[type], type);
   }
 
-  private take(
+  private applyNextTime(
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
     { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {
@@ -222,9 +222,9 @@ export class NextDeliveryWidget {
     const holds = toStart > 0 ? Math.min(toStart, toMidnight) : toMidnight;
     this.freshUntil = Date.now() + Math.min(FRESH_MS, holds);
     clearTimeout(this.midnight);
-    // If the app is hidden then, `whenBack` loads the slots later. The timer runs outside the zone, because Angular
-    // would count the app as busy until midnight otherwise.
-    const renew = () => document.hidden || this.zone.run(() => this.renew());
+    // If the app is hidden then, `onReturnToApp` loads the slots later. The timer runs outside the zone, because
+    // Angular would count the app as busy until midnight otherwise.
+    const renew = () => document.hidden || this.zone.run(() => this.reloadIfOld());
     const isLeft = this.destroyRef.destroyed;
     if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, holds));
     this.chosen.deliveryAreaPrice = deliveryAreaPrice;
@@ -233,11 +233,11 @@ export class NextDeliveryWidget {
       if (event === CHOOSE_AREA_EVENT.NONE && stored === id) this.chosen.setBranchArea(id, name);
     });
     if (!nextTime?.isToday && nextTime?.type !== DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_HOURS)
-      this.tellNoDeliveriesToday();
+      this.alertNoDeliveriesToday();
     this.upcoming.noAvailableDeliverySlots = noAvailableDeliverySlots;
   }
 
-  private tellNoDeliveriesToday(): void {
+  private alertNoDeliveriesToday(): void {
     const { retailer, preventDialogsOnLoad } = this.config;
     const markup = retailer?.settings.noDeliveriesTodayText?.trim();
     const isForAll = retailer?.status === RETAILER_STATUSES.ACTIVE;

@@ -56,12 +56,12 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
       const position = (await this.locations.getStartLocation(this.defaultLocation())) ?? this.fallback();
       if (this.destroyRef.destroyed) return;
       if (!position) return this.lost.emit();
-      void this.locate(position);
+      void this.lookUpAddress(position);
       this.pinMap = await this.gMap.initMap(this.map()!.nativeElement, {
         position,
         zoom: this.isNative ? 17 : 18,
-        moved: to => void this.locate(to),
-        found: place => this.place(place),
+        moved: to => void this.lookUpAddress(to),
+        found: place => this.showAndEmit(place),
       });
       if (this.destroyRef.destroyed) return this.pinMap.close();
       this.pinMap.searchWith?.(this.search()!.nativeElement);
@@ -82,7 +82,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
 
   protected readonly addressOf = (result: GeocoderResult) => result.formatted_address;
 
-  protected choose(choice?: AutocompleteChoice<GeocoderResult, unknown>): void {
+  protected moveToChoice(choice?: AutocompleteChoice<GeocoderResult, unknown>): void {
     if (!choice || !('geometry' in choice.option)) return;
     this.pinMap?.moveTo(choice.option.geometry.location);
     // Closes the keyboard, which hides half the map.
@@ -90,14 +90,14 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   }
 
   /** Looks up the address under the pin. If there is none, the previous address stays. */
-  private async locate(location: LatLng): Promise<void> {
+  private async lookUpAddress(location: LatLng): Promise<void> {
     const move = ++this.moves;
     const result = await quietly(this.gMap.reverseGeocode({ location }));
     // The shopper may have moved the pin during the request.
-    if (result && move === this.moves) this.place(result);
+    if (result && move === this.moves) this.showAndEmit(result);
   }
 
-  private place(result: GeocoderResult): void {
+  private showAndEmit(result: GeocoderResult): void {
     if (this.destroyRef.destroyed) return;
     this.moves++;
     this.formattedAddress = result.formatted_address;

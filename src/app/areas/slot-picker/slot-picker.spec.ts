@@ -48,7 +48,7 @@ it('keeps the chosen slot when days are added, and selects another one when the 
   days.push(day('E', 3));
   await set({});
   expect(chosen()).toBe('1 D');
-  picker.choose(days[0]);
+  picker.chooseDay(days[0]);
   expect(chosen()).toBe('0 A');
   await set({ days: [day('x'), day('Y')] });
   expect(chosen()).toBe('1 Y');
@@ -71,7 +71,7 @@ it.each([
   days.push(day('E', 3));
   await set({});
   expect(chosen()).toBe(expected);
-  picker.choose(days[0]);
+  picker.chooseDay(days[0]);
   expect(chosen()).toBe('0 A');
 });
 

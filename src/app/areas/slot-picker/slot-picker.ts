@@ -78,7 +78,7 @@ export class SlotPicker implements DoCheck {
         'scroll',
         () => {
           clearTimeout(timer);
-          timer = setTimeout(() => this.zone.run(() => this.settle()), SETTLED_MS);
+          timer = setTimeout(() => this.zone.run(() => this.handleScrollEnd()), SETTLED_MS);
         },
         { passive: true },
       );
@@ -92,7 +92,7 @@ export class SlotPicker implements DoCheck {
     if (!days.length || (isSame && this.day())) return;
     this.seen = { days, count: days.length, express };
     // Run this later, because Angular has already checked the screen that contains the picker.
-    queueMicrotask(() => this.destroyRef.destroyed || this.begin(!!express && express !== seen?.express));
+    queueMicrotask(() => this.destroyRef.destroyed || this.updateSelection(!!express && express !== seen?.express));
   }
 
   /** The slots of the chosen day. */
@@ -101,11 +101,11 @@ export class SlotPicker implements DoCheck {
     return day ? this.slotsOf(day) : [];
   }
 
-  choose(day: SlotDay): void {
+  chooseDay(day: SlotDay): void {
     const express = this.express();
     if (express && this.day() === express.day && day !== express.day) express.leave();
-    this.show(day);
-    this.slot.set(this.firstFree(day) ?? null);
+    this.showDay(day);
+    this.slot.set(this.findFreeSlot(day) ?? null);
   }
 
   chooseSlot(slot: TimeSlot): void {
@@ -117,9 +117,9 @@ export class SlotPicker implements DoCheck {
     const express = this.express()!;
     const isFitting = await express.choose();
     if (this.destroyRef.destroyed) return;
-    if (isFitting) this.choose(express.day);
+    if (isFitting) this.chooseDay(express.day);
     // Express delivery was chosen before, but no longer accepts the cart.
-    else if (this.day() === express.day) this.choose(this.firstDay);
+    else if (this.day() === express.day) this.chooseDay(this.firstFreeDay);
   }
 
   /** Returns the slots of a day. Leaves out the express slot, which has its own button. */
@@ -130,19 +130,19 @@ export class SlotPicker implements DoCheck {
   }
 
   /** The number of slots in the day with the most slots. */
-  protected get most(): number {
+  protected get maxSlots(): number {
     return Math.max(0, ...this.days().map(day => this.slotsOf(day).length));
   }
 
   protected readonly isSpecialShown = (special: SlotSpecial): boolean => isSpecialShown(this.config, special);
 
   /** The first day that has a free slot, or else the last day. */
-  private get firstDay(): SlotDay {
+  private get firstFreeDay(): SlotDay {
     const days = this.days();
-    return days.find(each => this.firstFree(each)) ?? days.at(-1)!;
+    return days.find(each => this.findFreeSlot(each)) ?? days.at(-1)!;
   }
 
-  private firstFree(day: SlotDay): TimeSlot | undefined {
+  private findFreeSlot(day: SlotDay): TimeSlot | undefined {
     return this.slotsOf(day).find(({ disabled }) => !disabled);
   }
 
@@ -150,70 +150,70 @@ export class SlotPicker implements DoCheck {
    * Called when the days or the express slot have changed. Keeps the chosen slot if it is still free. Otherwise,
    * selects another free slot, or only a day if the shopper has to choose the slot themselves.
    */
-  private begin(isExpressNew: boolean): void {
+  private updateSelection(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
     const isThere = !!day && (day === express?.day || days.includes(day));
     // Without the express slot, the day may have no slots left.
     const isEmptied = isExpressNew && !this.slots.length;
-    if (this.isAsking() && !slot) this.show(isThere && this.firstFree(day) ? day : this.firstDay);
-    else if (!isThere || isEmptied) this.choose(this.firstDay);
-    else if (!slot || slot.disabled || !this.slots.includes(slot)) this.choose(day);
-    else this.showChosen();
-    afterNextRender(() => this.zone.run(() => this.tellLast()), { injector: this.injector });
+    if (this.isAsking() && !slot) this.showDay(isThere && this.findFreeSlot(day) ? day : this.firstFreeDay);
+    else if (!isThere || isEmptied) this.chooseDay(this.firstFreeDay);
+    else if (!slot || slot.disabled || !this.slots.includes(slot)) this.chooseDay(day);
+    else this.scrollToChosen();
+    afterNextRender(() => this.zone.run(() => this.emitIfLastVisible()), { injector: this.injector });
     if (isExpressNew && express?.isWanted) void this.chooseExpress();
   }
 
-  private show(day: SlotDay): void {
+  private showDay(day: SlotDay): void {
     this.day.set(day);
-    this.showChosen();
+    this.scrollToChosen();
   }
 
-  private showChosen(): void {
+  private scrollToChosen(): void {
     this.isSwiped = false;
     const show = () => {
       const row = this.row().nativeElement;
       const [chosen, express] = [row.querySelector('.active'), row.querySelector('.express')];
       if (!chosen) return;
       // If there is room for both, keep the express button visible beside the chosen day.
-      if (express && areSeenTogether(row, express, chosen)) row.scrollTo({ left: 0 });
-      else row.scrollBy({ left: fromMiddle(row, chosen) });
+      if (express && fitTogether(row, express, chosen)) row.scrollTo({ left: 0 });
+      else row.scrollBy({ left: distanceFromMiddle(row, chosen) });
     };
     afterNextRender(show, { injector: this.injector });
   }
 
   /** Called when the row has stopped scrolling. If the shopper has swiped it, chooses the day in the middle. */
-  private settle(): void {
-    this.tellLast();
+  private handleScrollEnd(): void {
+    this.emitIfLastVisible();
     if (!this.isSwiped) return;
     this.isSwiped = false;
     const row = this.row().nativeElement;
     const chosen = row.querySelector('.active');
     // With a keyboard, a day is chosen by pressing its button, not by scrolling.
-    if (!chosen || isInPlace(row, chosen) || row.querySelector(':focus-visible')) return;
-    const gaps = [...row.querySelectorAll('.day')].map(day => Math.abs(fromMiddle(row, day)));
-    this.choose(this.days()[gaps.indexOf(Math.min(...gaps))]);
+    if (!chosen || isCentred(row, chosen) || row.querySelector(':focus-visible')) return;
+    const gaps = [...row.querySelectorAll('.day')].map(day => Math.abs(distanceFromMiddle(row, day)));
+    this.chooseDay(this.days()[gaps.indexOf(Math.min(...gaps))]);
   }
 
-  private tellLast(): void {
+  private emitIfLastVisible(): void {
     const { scrollLeft, scrollWidth, clientWidth } = this.row().nativeElement;
     if (clientWidth && scrollWidth - clientWidth - Math.abs(scrollLeft) < 2) this.lastDay.emit();
   }
 }
 
-const middle = (of: Element): number => of.getBoundingClientRect().left + of.clientWidth / 2;
+const middleOf = (of: Element): number => of.getBoundingClientRect().left + of.clientWidth / 2;
 
 /** Returns how far the day is to the right of the middle of the row, in pixels. */
-const fromMiddle = (row: Element, day: Element): number => middle(day) - middle(row);
+const distanceFromMiddle = (row: Element, day: Element): number => middleOf(day) - middleOf(row);
 
 /** Whether both elements can be visible in the row at the same time. */
-function areSeenTogether(row: Element, one: Element, other: Element): boolean {
+function fitTogether(row: Element, one: Element, other: Element): boolean {
   const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
   return Math.max(a.right, b.right) - Math.min(a.left, b.left) <= row.clientWidth;
 }
 
 /** Whether the day is as close to the middle of the row as possible. The first and last days can't reach the middle. */
-function isInPlace(row: Element, day: Element): boolean {
-  const gap = fromMiddle(row, day);
+function isCentred(row: Element, day: Element): boolean {
+  const gap = distanceFromMiddle(row, day);
   const [start, end] = [Math.abs(row.scrollLeft), row.scrollWidth - row.clientWidth - Math.abs(row.scrollLeft)];
   const isRightToLeft = getComputedStyle(row).direction === 'rtl';
   return Math.min(Math.abs(gap), gap < 0 === isRightToLeft ? end : start) < day.clientWidth / 2;

@@ -21,11 +21,11 @@ export class BarcodeSearch {
     if (this.isScanning) return;
     this.isScanning = true;
     // The shopper has already been told about a failure.
-    await quietly(this.openScanned());
+    await quietly(this.scanAndOpen());
     this.isScanning = false;
   }
 
-  private async openScanned(): Promise<void> {
+  private async scanAndOpen(): Promise<void> {
     setLiveAlert('Camera opened', undefined, true);
     // Gives a screen reader time to read this out.
     await wait(650);

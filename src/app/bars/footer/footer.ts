@@ -3,14 +3,14 @@ import { Component, DestroyRef, Injector, inject } from '@angular/core';
 import { AnchorUISref, TransitionService, UIRouterGlobals, UISref } from '@uirouter/angular';
 import { Cart } from '../../cart/cart';
 import { Offers } from '../../catalog/specials/offers';
-import { atLast } from '../../frame/api/at-last';
+import { retryOutages } from '../../frame/api/at-last';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { Navigation, Shortcut } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
 
@@ -82,7 +82,7 @@ export class AppFooter {
   private readonly router = inject(UIRouterGlobals);
 
   constructor() {
-    if (this.config.hasFourItemFooter) void this.lookForSpecials();
+    if (this.config.hasFourItemFooter) void this.checkForSpecials();
     // If the window becomes wider or narrower, this component is destroyed and another one created.
     const destroyed = inject(DestroyRef);
     this.events.on('cart.hideCartPage', () => (this.isHide = true), destroyed);
@@ -96,7 +96,7 @@ export class AppFooter {
   }
 
   protected get items(): Item[] {
-    return this.ownItems ?? this.usualItems;
+    return this.configuredItems ?? this.defaultItems;
   }
 
   /** Clears the open department, so that the list of all departments opens. */
@@ -106,18 +106,18 @@ export class AppFooter {
     return STATES[key] ?? `app.${key}`;
   }
 
-  protected tapped({ key }: Item): void {
+  protected emitHomeClick({ key }: Item): void {
     if (key === 'home') this.events.emit('footer.home.click');
   }
 
   /** Scans a barcode. If it belongs to a product, the product opens above the current screen. */
   protected async scan(): Promise<void> {
-    const { BarcodeSearch } = await insist(() => import('./barcode-search'));
+    const { BarcodeSearch } = await loadWithRetries(() => import('./barcode-search'));
     await this.injector.get(BarcodeSearch).scanBarcode();
   }
 
-  private async lookForSpecials(): Promise<void> {
-    const specials = await atLast(() => this.offers.getFirstSpecials()).catch(() => []);
+  private async checkForSpecials(): Promise<void> {
+    const specials = await retryOutages(() => this.offers.getFirstSpecials()).catch(() => []);
     this.hasSpecials = !!specials.length;
   }
 
@@ -142,7 +142,7 @@ export class AppFooter {
     ];
   }
 
-  private get usualItems(): Item[] {
+  private get defaultItems(): Item[] {
     if (this.config.hasFourItemFooter) return this.fourItems;
     return [
       { key: 'home', icon: 'qv-home', label: translate('Home') },
@@ -155,7 +155,7 @@ export class AppFooter {
     ];
   }
 
-  private get ownItems(): Item[] | undefined {
+  private get configuredItems(): Item[] | undefined {
     const { isEnable, appNavigationHeader, shortcuts, total = 0 } = this.navigation.mobileNavbarConfig;
     if (!isEnable?.appNavigationHeader || !appNavigationHeader || !shortcuts) return undefined;
     return appNavigationHeader

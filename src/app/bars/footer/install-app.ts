@@ -94,7 +94,7 @@ export class InstallApp {
     inject(DestroyRef).onDestroy(inject(TransitionService).onSuccess({ to: isOther }, leave) as () => void);
     void inject(Retailer)
       .getRetailerSettings()
-      .then(retailer => hasLeft || this.offer(retailer));
+      .then(retailer => hasLeft || this.showIfAvailable(retailer));
   }
 
   protected closeMsg(): void {
@@ -102,7 +102,7 @@ export class InstallApp {
     onDevice.setItem(CLOSED_KEY, 'true');
   }
 
-  private offer({ appIcon, settings }: RetailerSettings): void {
+  private showIfAvailable({ appIcon, settings }: RetailerSettings): void {
     const { appName: name, appleAppId, androidBundleId, hideInstallAppBanner } = settings;
     const isIos = this.root.bodyClass.osType === 'ios';
     if (hideInstallAppBanner || !(isIos ? appleAppId : androidBundleId)) return;

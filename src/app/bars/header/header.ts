@@ -75,7 +75,7 @@ export class AppHeader {
     const injector = inject(Injector);
     const events = inject(Events);
     const transitions = inject(TransitionService);
-    transitions.onStart({}, transition => this.leave(transition));
+    transitions.onStart({}, transition => this.trackScreenChange(transition));
     transitions.onSuccess({ to: SEARCH }, t => {
       if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
     });
@@ -120,7 +120,7 @@ export class AppHeader {
   }
 
   /** Returns the URL of the retailer's own icon. At the top of the home screen, it is the lighter one. */
-  protected pictureOf({ iconSvg }: Shortcut): string | undefined {
+  protected iconUrl({ iconSvg }: Shortcut): string | undefined {
     const { selected, unselected } = iconSvg ?? {};
     const { culture } = this.config.language;
     return (this.isHome && this.root.isAtTop ? unselected : selected)?.[culture];
@@ -147,7 +147,7 @@ export class AppHeader {
    * Cancels typing. The input shows the current search again, so that the next one doesn't start with the cancelled
    * text.
    */
-  protected giveUp(): void {
+  protected cancelTyping(): void {
     this.searchQuery = this.state.params['query'] ?? '';
     this.field()?.nativeElement.blur();
   }
@@ -155,7 +155,7 @@ export class AppHeader {
   /**
    * Clears the input when a screen other than the search opens. When the search opens, remembers the screen before it.
    */
-  private leave(transition: Transition): void {
+  private trackScreenChange(transition: Transition): void {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];
     const { searchQuery } = this;

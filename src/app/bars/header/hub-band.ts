@@ -1,7 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { hubAddress } from '../../frame/hub-service';
+import { hubUrl } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { hubRetailer } from '../../frame/mobile-data';
 
@@ -43,7 +43,7 @@ import { hubRetailer } from '../../frame/mobile-data';
   `,
 })
 export class HubBand {
-  protected readonly hubAddress = hubAddress;
+  protected readonly hubAddress = hubUrl;
   protected readonly hub = hubRetailer();
   /** Adds the "#" if it is missing before six digits. */
   protected readonly colour = this.hub?.siteColor?.replace(/^(?=[\da-f]{6}$)/i, '#');

@@ -30,7 +30,7 @@ export type SearchFilter = 'all' | 'specials' | Category;
     <ng-template #scope let-row>
       <span>
         <b>{{ row.value }}</b>
-        {{ placeOf(row.filter) }}
+        {{ filterText(row.filter) }}
       </span>
     </ng-template>
   `,
@@ -45,7 +45,7 @@ export class SearchSuggestions implements OnInit {
   readonly choose = output<AutocompleteChoice<string, SearchFilter> | undefined>();
 
   ngOnInit(): void {
-    this.list().join(this.field());
+    this.list().connectInput(this.field());
   }
 
   protected get filters(): SearchFilter[] {
@@ -53,7 +53,7 @@ export class SearchSuggestions implements OnInit {
     return ['all', ...(currentCategory ? [currentCategory] : []), 'specials'];
   }
 
-  protected placeOf(filter: SearchFilter): string {
+  protected filterText(filter: SearchFilter): string {
     if (filter === 'all') return translate('in all departments');
     if (filter === 'specials') return retailerNameReplacement(translate('in specials'));
     return translate('in {name} Dep.').replace('{name}', () => name(filter.names));

@@ -13,13 +13,13 @@ import type { LoyaltyMenu } from '../../loyalty/types';
 import type { Language } from '../../translations/languages';
 import { Loading } from '../../frame/api/loading';
 import { Config } from '../../frame/config/config';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
+import { ignoreQuickTaps } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
 import { Navigation } from '../../frame/navigation';
 import { QvIcon } from '../../frame/icons/icon';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import { IconButton } from '../../frame/widgets/icon-button';
@@ -80,14 +80,14 @@ export class SideMenu implements AfterViewChecked {
     // The menu may open before the configuration is loaded.
     void this.config.waitForInit().then(async () => {
       this.links = menuLinks(this.config.retailer, this.state);
-      await Promise.race([this.readShopper(), wait(LONGEST_MS)]);
+      await Promise.race([this.loadShopper(), wait(LONGEST_MS)]);
       this.isSettled = true;
     });
     // Closes the menu when a dialog opens, because it would cover the dialog.
     this.events.on('mDesign.shown', () => this.close());
     this.events.on('session.ended', () => (this.userPoints = undefined));
-    this.events.on('login', () => this.readShopper());
-    this.events.on('loyaltyLoginActionsFinished', () => this.readShopper());
+    this.events.on('login', () => this.loadShopper());
+    this.events.on('loyaltyLoginActionsFinished', () => this.loadShopper());
   }
 
   ngAfterViewChecked(): void {
@@ -95,15 +95,15 @@ export class SideMenu implements AfterViewChecked {
     const { sideNavIsOpen } = this.navigation;
     if (sideNavIsOpen === dialog.open) return;
     if (!sideNavIsOpen) {
-      stopSecondTap();
+      ignoreQuickTaps();
       return dialog.close();
     }
     dialog.showModal();
     const { user } = this;
     // The shopper's credit or points may have changed, or their account may have failed to load before, so load them
     // again. A failure shows no alert, because an alert would close the menu.
-    if (user.isCreditCustomer) void this.readShopper(user.getUserSettings(true, { fireAndForgot: true }));
-    else if (this.isLoggedIn) void this.readShopper(user.settings.id ? undefined : user.getKnownUserSettings());
+    if (user.isCreditCustomer) void this.loadShopper(user.getUserSettings(true, { fireAndForgot: true }));
+    else if (this.isLoggedIn) void this.loadShopper(user.settings.id ? undefined : user.getKnownUserSettings());
   }
 
   protected close(): void {
@@ -115,13 +115,13 @@ export class SideMenu implements AfterViewChecked {
    * Switches between the list of languages and the other entries. The tapped button is gone then, so this focuses the
    * title.
    */
-  protected showLanguages(areShown: boolean): void {
+  protected toggleLanguages(areShown: boolean): void {
     this.showsLanguages = areShown;
     setTimeout(() => this.title().nativeElement.focus());
   }
 
   /** Closes the menu when the shopper taps beside its panel. The target of such a click is the dialog itself. */
-  protected closeBeside(event: Event): void {
+  protected closeIfOutside(event: Event): void {
     if (event.target === this.dialog().nativeElement) this.close();
   }
 
@@ -176,7 +176,7 @@ export class SideMenu implements AfterViewChecked {
         !!this.config.retailerLanguages.length && {
           label: 'Change language',
           icon: 'qv-change-language',
-          action: () => this.showLanguages(true),
+          action: () => this.toggleLanguages(true),
         },
         this.links.showMoreLinks && { label: 'More links', icon: 'ms-link', state: 'app.toolbar' },
         !settings?.isHiddenCrmActive && {
@@ -192,12 +192,12 @@ export class SideMenu implements AfterViewChecked {
     return all.map(group => group.filter(entry => !!entry)).filter(group => group.length);
   }
 
-  protected login(): void {
+  protected openLogin(): void {
     this.close();
     quietly(this.loginDialog.goToLoginDialog());
   }
 
-  protected verify(): void {
+  protected openVerification(): void {
     this.close();
     quietly(this.verification.show());
   }
@@ -207,12 +207,12 @@ export class SideMenu implements AfterViewChecked {
     this.config
       .setLanguage(language, true)
       .catch(error => this.errors.handleError(error))
-      .finally(this.loading.raise(null));
+      .finally(this.loading.showLoading(null));
     this.close();
   }
 
   /** Replaces the placeholders in a text of the club, such as {first name}. */
-  protected filled(text: string | undefined): string {
+  protected fillPlaceholders(text: string | undefined): string {
     const { firstName = '' } = this.user.settings;
     const values: Record<string, string> = {
       'full name': this.name,
@@ -239,7 +239,7 @@ export class SideMenu implements AfterViewChecked {
 
   private readonly chooseArea = async () => {
     this.close();
-    const { ChooseAreaDialog } = await insist(() => import('../../areas/choose-area-dialog'));
+    const { ChooseAreaDialog } = await loadWithRetries(() => import('../../areas/choose-area-dialog'));
     await quietly(this.injector.get(ChooseAreaDialog).show({ allowClosing: true }));
   };
 
@@ -248,14 +248,14 @@ export class SideMenu implements AfterViewChecked {
     return this.session.logout();
   };
 
-  private async readShopper(reading = this.user.getUserSettings()): Promise<void> {
+  private async loadShopper(reading = this.user.getUserSettings()): Promise<void> {
     const settings = await quietly(reading);
     const club = settings && cashbackClub(settings, this.config.retailer);
     this.clientConfigMenu = club?.menu;
-    if (club) void this.readPoints(club.membership.id);
+    if (club) void this.loadPoints(club.membership.id);
   }
 
-  private async readPoints(membershipId: number): Promise<void> {
+  private async loadPoints(membershipId: number): Promise<void> {
     const answer = await quietly(this.loyalty.getUserCashbackPoints(membershipId, 0, { fireAndForgot: true }));
     // The shopper may have logged out during the request.
     if (!this.user.settings.loyaltyClubs?.some(({ id }) => id === membershipId)) return;

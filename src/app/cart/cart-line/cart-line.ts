@@ -6,7 +6,7 @@ import { ProductMainTagPipe } from '../../product/product-tags';
 import { PRODUCT_PARTS } from '../../catalog/product-parts';
 import { filterProductSpecials } from '../../product/running-specials';
 import { isSoldEitherWay } from '../../product/sale-unit';
-import { specialEnd, specialName } from '../../product/special-texts';
+import { specialEndDate, specialName } from '../../product/special-texts';
 import { isShowOutOfStock } from '../stock';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
@@ -31,7 +31,7 @@ const SELL_DATES = 9;
   imports: [FILTERS, IconButton, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, QvTooltip],
   templateUrl: './cart-line.html',
   styleUrl: './cart-line.scss',
-  host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed', '[class.out]': 'isOut' },
+  host: { '[id]': "'cart_line_' + line().id", '[class.removed]': 'line().removed', '[class.out]': 'isOutOfStock' },
 })
 export class QvCartLine {
   protected readonly cart = inject(Cart);
@@ -56,7 +56,7 @@ export class QvCartLine {
     return this.line().type === CART_LINE_TYPES.REGISTER_LOYALTY;
   }
 
-  protected get isOut(): boolean {
+  protected get isOutOfStock(): boolean {
     return isShowOutOfStock(this.line());
   }
 
@@ -75,13 +75,13 @@ export class QvCartLine {
    * Whether to hide the price of one piece, because the line has a single, reduced piece, and its total already shows
    * that price.
    */
-  protected get isPriceTold(): boolean {
+  protected get isUnitPriceHidden(): boolean {
     const { product, quantity } = this.line();
     return this.isReduced && quantity === 1 && !product.isWeighable && !product.branch?.linkedProductPrice;
   }
 
   /** The estimated weight of the pieces. Empty if the line doesn't count pieces of a weighed product. */
-  protected get estimate(): string {
+  protected get estimatedWeight(): string {
     const { product, isCase, soldBy, quantity } = this.line();
     if (isCase || !isUnitsWeighable(product) || soldBy === 'Weight') return '';
     return `${(product.weight! * quantity).toFixed(2)} ${name(this.config.defaultWeightUnitNames)}`;
@@ -96,7 +96,7 @@ export class QvCartLine {
   }
 
   /** The chosen property of the product, such as "Cut: sliced". */
-  protected get property(): string {
+  protected get chosenProperty(): string {
     return propertyText(this.line().productPropertyValue);
   }
 
@@ -104,13 +104,13 @@ export class QvCartLine {
     const specials = this.line().product.branch?.specials ?? [];
     const special = specials.find(({ id }) => id === promotion.id) ?? specials.at(0);
     const text = special ? specialName(special) : (Description ?? '');
-    const end = specialEnd(promotion);
+    const end = specialEndDate(promotion);
     return end ? `${text} (${translate('special_exp')} ${end})` : text;
   }
 
   protected goToProduct(): void {
     const { product, isPseudo } = this.line();
-    if (isPseudo || this.isClub || this.isOut || this.isReadOnly()) return;
+    if (isPseudo || this.isClub || this.isOutOfStock || this.isReadOnly()) return;
     const context = { index: this.index(), source: 'Cart' };
     quietly(this.productDialog.goToProductDialog(product, context));
   }

@@ -11,7 +11,7 @@ import { translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { Cart } from '../cart';
-import { couponNeeds } from '../coupon-needs';
+import { missingForCoupon } from '../coupon-needs';
 import type { CartLine, SpecialReminder } from '../types';
 
 /** A coupon in the cart, with what the shopper still has to add to use it. */
@@ -49,11 +49,11 @@ export class CouponCartLine {
   }
 
   /** Returns what the shopper still has to add to use the coupon, or if that is nothing, an invitation to add more. */
-  protected textOf(reminder: SpecialReminder): string {
-    return couponNeeds(reminder, 'cart') || translate('Add Products');
+  protected reminderText(reminder: SpecialReminder): string {
+    return missingForCoupon(reminder, 'cart') || translate('Add Products');
   }
 
   protected goToCoupon(terms = false): void {
-    if (!terms || this.hasTerms) void this.details.showOf(this.line().product, terms);
+    if (!terms || this.hasTerms) void this.details.showForProduct(this.line().product, terms);
   }
 }

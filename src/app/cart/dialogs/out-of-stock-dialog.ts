@@ -15,7 +15,7 @@ import { QvLineRow } from './line-row';
   imports: [NamePipe, QvDialog, QvLineRow, TranslatePipe],
   template: `
     <qv-dialog [heading]="'the items below will be removed from your cart' | translate">
-      @if (count('isProductOutOfStock'); as count) {
+      @if (countLines('isProductOutOfStock'); as count) {
         <p>
           {{
             ('{product_count} out of stock products will not be supplied' | translate: count).replace(
@@ -25,7 +25,7 @@ import { QvLineRow } from './line-row';
           }}
         </p>
       }
-      @if (count('isCouponActive'); as count) {
+      @if (countLines('isCouponActive'); as count) {
         <p>
           {{
             ('{coupons_count} expired coupons cannot be redeemed' | translate: count).replace(
@@ -59,7 +59,7 @@ export class OutOfStockDialog {
   readonly lines = input.required<CartLine[]>();
 
   /** Returns the number of products that are out of stock, or of coupons that have expired. */
-  protected count(of: 'isProductOutOfStock' | 'isCouponActive'): number {
+  protected countLines(of: 'isProductOutOfStock' | 'isCouponActive'): number {
     return this.lines().filter(line => line[of] === (of === 'isProductOutOfStock')).length;
   }
 }

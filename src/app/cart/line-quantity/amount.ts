@@ -1,10 +1,10 @@
 import { getProductUnit } from '../../product/sale-unit';
 import { display } from '../../frame/filters/display';
 import { roundNumber } from '../../frame/round-number';
-import { numberIn } from '../../frame/typed';
+import { parseDecimal } from '../../frame/typed';
 import { convert, getGroup } from '../../product/units/convert';
 import type { Unit } from '../../product/units/table';
-import { cleanQuantity, quantityInterval } from '../line';
+import { roundQuantity, quantityInterval } from '../line';
 import type { NewLine } from '../types';
 
 /** A cart line, or an item of a list or an order that has a stepper as well. */
@@ -30,22 +30,22 @@ export function shownAmount(
   const own = isCase ? undefined : getProductUnit(product, soldBy);
   // A free text may have a fractional quantity, such as half a loaf.
   if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
-  const shownUnit = unit ?? readable(own, quantity);
+  const shownUnit = unit ?? readableUnit(own, quantity);
   const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: shownUnit }).value);
   return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit: shownUnit };
 }
 
 /** Converts a shown number to the quantity that is stored on the line. */
 export const storedQuantity = (value: number, unit?: Unit): number =>
-  unit ? cleanQuantity(convert(value, unit, { to: weightUnit() }).value) : value;
+  unit ? roundQuantity(convert(value, unit, { to: weightUnit() }).value) : value;
 
 /**
  * Returns the number that was typed, or undefined as long as the text has no digit. Returns NaN if the number isn't a
  * multiple of `step`, such as half a piece, or 130 g in steps of 100 g.
  */
-export function typedValue(text: string, step: number): number | undefined {
+export function parseAmount(text: string, step: number): number | undefined {
   if (!/\p{N}/u.test(text)) return undefined;
-  const value = numberIn(text) ?? NaN;
+  const value = parseDecimal(text) ?? NaN;
   const steps = value / step;
   return Math.abs(steps - Math.round(steps)) < 1e-6 ? value : NaN;
 }
@@ -54,7 +54,7 @@ export function typedValue(text: string, step: number): number | undefined {
 const weightUnit = (): string => Object.values(display.defaultWeightUnitNames ?? {})[0] ?? '';
 
 /** Replaces grams with kilograms from 1 kg on. */
-function readable(unit: Unit, quantity: number): Unit {
+function readableUnit(unit: Unit, quantity: number): Unit {
   const units = getGroup()?.units.mass?.units ?? [];
   if (unit.type !== 'mass' || unit.size !== 1 || !units.length) return unit;
   return units.findLast(({ size }) => (1000 * quantity) / size >= 1) ?? units[0];

@@ -1,6 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { CartSetup, createCart, product } from '../../../testing/cart';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { Product } from '../../product/product';
 import { beginNextCart } from '../ordered-cart';
@@ -12,7 +12,7 @@ const config = { defaultWeightUnitNames: { 2: 'kg' } };
 const kilos = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.5, ...more });
 
 describe('the quantity shown for a line', () => {
-  beforeEach(() => useDisplay({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
+  beforeEach(() => setDisplay({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
 
   it.each<[string, Partial<NewLine> & { quantity: number }, string]>([
     ['counts pieces', { quantity: 3 }, '3 by 1'],

@@ -9,9 +9,9 @@ import { QvIcon } from '../../frame/icons/icon';
 import { QvVerticalValueSlider } from '../../frame/widgets/vertical-value-slider';
 import { Cart } from '../cart';
 import { keyByLine } from '../line';
-import { lineName, sayAmount } from '../say-amount';
+import { lineName, announceQuantity } from '../say-amount';
 import type { CartLine } from '../types';
-import { Amount, SteppedLine, shownAmount, storedQuantity, typedValue } from './amount';
+import { Amount, SteppedLine, shownAmount, storedQuantity, parseAmount } from './amount';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -92,18 +92,18 @@ export class QvLineQuantity implements OnDestroy {
 
   constructor() {
     // For a cart line, `QvUnitWeight` updates the cart. For other lines, the parent component has to be notified.
-    const hear = ({ cartLine }: AppEvents['setSoldBy']) => {
-      if (cartLine === this.line() && !this.isStored()) this.changed.emit(new Step());
+    const notifyParent = ({ cartLine }: AppEvents['setSoldBy']) => {
+      if (cartLine === this.line() && !this.isLineInCart()) this.changed.emit(new Step());
     };
-    this.events.on('setSoldBy', hear, inject(DestroyRef));
+    this.events.on('setSoldBy', notifyParent, inject(DestroyRef));
   }
 
   /** Saves the last change at once, because a tap elsewhere may close the stepper during the pause. */
   ngOnDestroy(): void {
-    this.settle();
+    this.saveChange();
   }
 
-  private isStored(line = this.line()): boolean {
+  private isLineInCart(line = this.line()): boolean {
     return this.cart.lines[keyByLine(line)] === line;
   }
 
@@ -119,7 +119,7 @@ export class QvLineQuantity implements OnDestroy {
   }
 
   /** The quantity from which a tap adds or subtracts one step. */
-  protected get held(): Amount {
+  protected get currentAmount(): Amount {
     const amount = this.amountOf(this.line().quantity);
     if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
     return amount;
@@ -141,24 +141,24 @@ export class QvLineQuantity implements OnDestroy {
   }
 
   /** Whether to disable "-", because the quantity is 0 and the line can't be removed. */
-  protected get isAtRest(): boolean {
+  protected get isMinusDisabled(): boolean {
     const line = this.line();
     if (this.leavesAtZero()) return false;
-    return !line.quantity && !line.removed && !this.isBlocked && !this.burst && !this.isStored();
+    return !line.quantity && !line.removed && !this.isBlocked && !this.burst && !this.isLineInCart();
   }
 
   plusQuantity(): void {
     const line = this.line();
     if (line.removed || this.isBlocked) return this.addLineFromRemovedProduct();
-    if (this.isTakenOver(this.plus)) return sayAmount(this.line());
+    if (this.emitAndCheckPrevented(this.plus)) return announceQuantity(this.line());
     // The cart has deleted this line since it was rendered, and may have a new line for the same product.
-    if (!this.isStored()) {
+    if (!this.isLineInCart()) {
       line.quantity = 0;
       return this.addLineFromRemovedProduct();
     }
-    const { value, step, unit } = this.held;
+    const { value, step, unit } = this.currentAmount;
     const quantity = storedQuantity(value + step, unit);
-    if (this.mayHold(quantity)) this.set(quantity, 'increase');
+    if (this.allowOrAlert(quantity)) this.setAndSaveLater(quantity, 'increase');
   }
 
   minusQuantity(): void {
@@ -166,17 +166,17 @@ export class QvLineQuantity implements OnDestroy {
     const { isBlocked } = this;
     if (line.removed && !isBlocked) return this.cart.removeLine(line);
     if (isBlocked && this.cart.lines[keyByLine(line)]) this.cart.removeLine(line, true);
-    if (this.isTakenOver(this.minus)) return sayAmount(line);
+    if (this.emitAndCheckPrevented(this.minus)) return announceQuantity(line);
     if (isBlocked) return;
-    if (!this.isStored()) return this.cart.minusQuantity(line);
-    const { value, step, unit } = this.held;
-    this.set(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
+    if (!this.isLineInCart()) return this.cart.minusQuantity(line);
+    const { value, step, unit } = this.currentAmount;
+    this.setAndSaveLater(storedQuantity(Math.max(value - step, 0), unit), 'decrease');
   }
 
-  protected readonly read = (text: string) => typedValue(text, this.typing!.step);
+  protected readonly parseTyped = (text: string) => parseAmount(text, this.typing!.step);
 
   protected quantityChanged(value: number): void {
-    this.set(storedQuantity(value, this.typing?.unit));
+    this.setAndSaveLater(storedQuantity(value, this.typing?.unit));
   }
 
   protected beginTyping(): void {
@@ -185,57 +185,57 @@ export class QvLineQuantity implements OnDestroy {
 
   /** Saves the typed quantity at once when the shopper leaves the field. */
   protected endTyping(): void {
-    this.settle();
+    this.saveChange();
     this.typing = undefined;
   }
 
-  private set(quantity: number, direction?: Direction): void {
+  private setAndSaveLater(quantity: number, direction?: Direction): void {
     const line = this.line() as CartLine;
     // If the shopper has just switched between pieces and cases, saves the change of the previous line first.
-    if (line !== this.burst?.line) this.settle();
-    this.burst ??= { line, before: line.quantity, wasStored: this.isStored() };
+    if (line !== this.burst?.line) this.saveChange();
+    this.burst ??= { line, before: line.quantity, wasStored: this.isLineInCart() };
     this.burst.direction = direction;
     line.quantity = quantity;
-    this.cart.preview(line, direction ? undefined : true);
+    this.cart.previewQuantity(line, direction ? undefined : true);
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.settle(), direction ? QUIET_MS : TYPING_MS);
+    this.timer = setTimeout(() => this.saveChange(), direction ? QUIET_MS : TYPING_MS);
     setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);
   }
 
   /** Saves the change in the cart, unless it exceeds a limit for heavy packages. */
-  private settle(): void {
+  private saveChange(): void {
     clearTimeout(this.timer);
     const { burst } = this;
     this.burst = undefined;
     // Ignores the change if the line is no longer in the cart, for example because the cart was emptied or replaced.
-    if (!burst || (burst.wasStored && !this.isStored(burst.line))) return;
+    if (!burst || (burst.wasStored && !this.isLineInCart(burst.line))) return;
     const { line, before } = burst;
     let { direction } = burst;
     const { quantity } = line;
-    if (direction !== 'decrease' && !this.mayHold(quantity, line)) {
+    if (direction !== 'decrease' && !this.allowOrAlert(quantity, line)) {
       line.quantity = before;
       // Unmarks the quantity as typed, because the typed one was refused.
-      this.cart.preview(line, false);
+      this.cart.previewQuantity(line, false);
       // The preview has removed the line's specials. Saving the line makes the server return them.
-      if (before && this.isStored(line)) this.cart.quantityChanged(line);
+      if (before && this.isLineInCart(line)) this.cart.quantityChanged(line);
       return;
     }
     // Compares with the quantity before the first tap, because the taps may have gone both ways.
     if (direction) direction = quantity < before ? 'decrease' : 'increase';
     this.events.emit('cart.lines.quantityChanged.click', { lines: [line], direction, source: this.source() });
-    if (this.isTakenOver(this.changed)) return sayAmount(line);
-    if (line.removed && quantity) this.bringBack(line, quantity);
+    if (this.emitAndCheckPrevented(this.changed)) return announceQuantity(line);
+    if (line.removed && quantity) this.restoreWithQuantity(line, quantity);
     else if (quantity) this.cart.quantityChanged(line);
     else this.cart.removeLine(line, !this.allowTemporaryDeletion());
   }
 
   /** Restores a removed line with the quantity that was typed. */
-  private bringBack(line: CartLine, quantity: number): void {
+  private restoreWithQuantity(line: CartLine, quantity: number): void {
     line.quantity = 0;
     void this.cart.addLine({ ...line, quantity }, line.soldBy);
   }
 
-  protected tellStep(): void {
+  protected alertInvalidStep(): void {
     const { step, unit } = this.typing!;
     const amount = unit ? `${step} ${unit.names[this.config.language.culture][0]}` : step;
     const text = amount === 1 ? 'Please enter a whole number' : 'Please enter a multiple of {{amount}}';
@@ -248,21 +248,21 @@ export class QvLineQuantity implements OnDestroy {
    */
   private addLineFromRemovedProduct(): void {
     const line = this.line();
-    if (!this.mayHold(1)) {
+    if (!this.allowOrAlert(1)) {
       line.quantity = 0;
       return;
     }
     void this.cart.addLine(line, line.product.soldBy);
   }
 
-  private isTakenOver(output: { emit(step: Step): void }): boolean {
+  private emitAndCheckPrevented(output: { emit(step: Step): void }): boolean {
     const step = new Step();
     output.emit(step);
     return step.isPrevented;
   }
 
   /** Whether the limits for heavy packages allow this quantity. If not, a dialog tells the shopper. */
-  private mayHold(quantity: number, line = this.line()): boolean {
+  private allowOrAlert(quantity: number, line = this.line()): boolean {
     return !this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity);
   }
 }

@@ -2,13 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { ShippingTermsPopup, termsIn } from './shipping-terms-popup';
+import { ShippingTermsPopup, selectTerms } from './shipping-terms-popup';
 
 const [TITLE, DESCRIPTION, CONDITION] = [1, 2, 3];
 let id = 0;
 const term = (typeId: number, languageId: number, title: string) => ({ id: ++id, typeId, languageId, title });
 const text = (entries: unknown, own?: number) => {
-  const { title, description, conditions } = termsIn(entries, 2, own);
+  const { title, description, conditions } = selectTerms(entries, 2, own);
   return [title?.title, description?.title, ...conditions.map(each => each.title)];
 };
 

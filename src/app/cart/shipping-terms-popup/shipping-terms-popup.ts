@@ -23,7 +23,7 @@ const HOLDS_FOR = 300_000;
  * Returns the terms in a language. A part that isn't translated is in the retailer's language, or else in the language
  * with the highest id.
  */
-export function termsIn(entries: unknown, languageId: number, retailerLanguageId?: number): Terms {
+export function selectTerms(entries: unknown, languageId: number, retailerLanguageId?: number): Terms {
   const all = (Array.isArray(entries) ? (entries as Term[]) : []).filter(({ id }) => id);
   const ofType = (type: number): Term[] => {
     const terms = all.filter(({ typeId }) => typeId === type);
@@ -57,7 +57,7 @@ export class ShippingTermsPopup {
   async showPopup(): Promise<boolean> {
     if (!this.isShowPopup()) return true;
     const { language, retailer } = this.config;
-    const terms = termsIn(retailer!.shippingTermsAndConditions, language.id, retailer!.languageId);
+    const terms = selectTerms(retailer!.shippingTermsAndConditions, language.id, retailer!.languageId);
     if (!terms.conditions.length) return true;
     const load = () => import('./shipping-terms').then(m => m.ShippingTerms);
     const isAccepted = await this.design

@@ -1,6 +1,6 @@
 import { Component, ElementRef, inject, input, viewChildren } from '@angular/core';
 import { Api } from '../../frame/api/api';
-import { whatFailed } from '../../frame/api/outage';
+import { outageText } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
@@ -80,7 +80,7 @@ export class ShippingTerms {
       await this.api.request(request, { fireAndForgot: true });
       this.dialog.hide(true);
     } catch {
-      this.problem = whatFailed();
+      this.problem = outageText();
     }
   });
 }

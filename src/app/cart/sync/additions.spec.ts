@@ -1,10 +1,10 @@
 import { CartRequest, createCart, product } from '../../../testing/cart';
-import { apart } from '../../../testing/device';
-import { openPage } from '../../../testing/page';
+import { createOwnInjector } from '../../../testing/device';
+import { trackPage } from '../../../testing/page';
 import type { ServerLine } from '../types';
 
 let close: () => void;
-beforeEach(() => (close = openPage()));
+beforeEach(() => (close = trackPage()));
 afterEach(() => {
   close();
   vi.useRealTimers();
@@ -23,11 +23,11 @@ it.each([
     for (const each of data?.lines ?? []) if ('quantity' in each) ({ quantity } = each);
     return { cart: { id: 7, lines: quantity ? [{ retailerProductId: 1, quantity, product: product(1) }] : [] } };
   };
-  const { cart } = createCart({ answer, open: apart });
+  const { cart } = createCart({ answer, open: createOwnInjector });
   await cart.addLine({ product: product(1) });
   await vi.advanceTimersByTimeAsync(600);
   dispatchEvent(new Event('pagehide'));
-  const others = [1, 2].map(() => createCart({ answer, open: apart }).cart);
+  const others = [1, 2].map(() => createCart({ answer, open: createOwnInjector }).cart);
   // The other tabs don't know of this change.
   cart.plusQuantity(cart.lines['10']);
   isDown = false;
@@ -54,7 +54,7 @@ describe('a product whose request got no response stays in the cart', () => {
     const lines = [...there].map(([id, quantity]) => ({ retailerProductId: id, quantity, product: product(id) }));
     return { cart: { id: 7, lines } };
   };
-  const openTab = () => createCart({ answer, open: apart }).cart;
+  const openTab = () => createCart({ answer, open: createOwnInjector }).cart;
 
   beforeEach(() => {
     vi.useFakeTimers();

@@ -1,6 +1,6 @@
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
-import { cleanQuantity } from '../line';
+import { roundQuantity } from '../line';
 
 /** The quantity changes of one line, by random id. */
 type Parts = Record<string, number>;
@@ -10,7 +10,7 @@ const DONE = 'doneAdditions';
 /** How many ids are stored. Older ids are dropped, because open tabs hardly need them any more. */
 const MOST = 200;
 
-const done = (): string[] => tryParseJson<string[]>(onDevice.getItem(DONE), []);
+const storedDoneIds = (): string[] => tryParseJson<string[]>(onDevice.getItem(DONE), []);
 const sum = (amounts: number[]): number => amounts.reduce((all, each) => all + each, 0);
 
 /**
@@ -20,21 +20,21 @@ const sum = (amounts: number[]): number => amounts.reduce((all, each) => all + e
 export class Additions {
   constructor(readonly byKey: Record<string, Parts> = {}) {}
 
-  get areShared(): boolean {
+  get hasAny(): boolean {
     return Object.keys(this.byKey).length > 0;
   }
 
   /** Gives an id to the part of a line's change that has none yet. Call this before other tabs can read the change. */
-  name(key: string, quantity: number): void {
+  assignId(key: string, quantity: number): void {
     const parts = (this.byKey[key] ??= {});
-    const more = cleanQuantity(quantity - sum(Object.values(parts)));
+    const more = roundQuantity(quantity - sum(Object.values(parts)));
     if (more) parts[Math.random().toString(36).slice(2)] = more;
   }
 
   /** Takes over another tab's changes of a line. Returns by how much they change the quantity here. */
-  learn(key: string, parts: Parts = {}): number {
+  adoptFromTab(key: string, parts: Parts = {}): number {
     const own = (this.byKey[key] ??= {});
-    const names = done();
+    const names = storedDoneIds();
     const news = Object.entries(parts).filter(([name]) => !(name in own) && !names.includes(name));
     Object.assign(own, Object.fromEntries(news));
     return sum(news.map(([, quantity]) => quantity));
@@ -42,15 +42,15 @@ export class Additions {
 
   /** Returns how much of a line's change another tab has sent, or is about to send. */
   doneElsewhere(key: string): number {
-    const names = done();
+    const names = storedDoneIds();
     const parts = Object.entries(this.byKey[key] ?? {});
     return sum(parts.filter(([name]) => names.includes(name)).map(([, quantity]) => quantity));
   }
 
   /** Marks all changes as done, so that other tabs don't send them too. This tab has sent them, or is about to. */
-  finish(): void {
+  markDone(): void {
     const names = Object.values(this.byKey).flatMap(parts => Object.keys(parts));
-    if (names.length) onDevice.setItem(DONE, JSON.stringify([...done(), ...names].slice(-MOST)));
+    if (names.length) onDevice.setItem(DONE, JSON.stringify([...storedDoneIds(), ...names].slice(-MOST)));
     for (const key in this.byKey) delete this.byKey[key];
   }
 }

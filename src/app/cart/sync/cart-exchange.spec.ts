@@ -75,7 +75,7 @@ it('switching to another cart of the shopper removes nothing from that cart', as
   const answer = async ({ url }: { url: string }) => ({ cart: { id: Number(url.split('/').at(-1)), lines: [] } });
   const { requests, sync } = createCart({ config: standing, answer });
   await pass(1000);
-  void sync.moveTo(9);
+  void sync.switchToCart(9);
   await pass(1000);
   expect(requests.filter(({ data }) => !data?.skipActiveProductsValidation)).toEqual([]);
   expect(requests.at(-1)!.url).toMatch(/9$/);

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
-import { atLast } from '../../frame/api/at-last';
+import { retryOutages } from '../../frame/api/at-last';
 import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
 import type { Area, Branch } from '../../frame/config/types';
@@ -27,7 +27,7 @@ import type {
 import { Changes, Sent } from './changes';
 import { serverKey } from './server-line';
 import { forgetCartId, storeCartId } from './stored-cart';
-import { takeIn } from './take-in';
+import { applyServerLines } from './take-in';
 import { trafficParams } from './traffic-params';
 
 type Timer = ReturnType<typeof setTimeout>;
@@ -69,30 +69,30 @@ export class CartExchange {
   trafficParams = trafficParams(document.referrer, location);
 
   /** Sends the changes and returns the server's cart, which is created only if necessary. */
-  async request(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
-    if (this.cartId || this.needsCart(sent, options, locals)) return this.tell(sent, options, locals);
-    return locals.userId ? this.find(sent, locals) : {};
+  async sendOrFindCart(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+    if (this.cartId || this.needsCart(sent, options, locals)) return this.sendChanges(sent, options, locals);
+    return locals.userId ? this.findShoppersCart(sent, locals) : {};
   }
 
   private needsCart({ changes, isToRead }: Sent, options: SendOptions, locals: CartLocals): boolean {
     const { forceCreation, cartToDelete, paymentMethodId } = options;
     const reasons = [changes.size, this.changes.hasSuspects, forceCreation, cartToDelete, paymentMethodId];
-    // As long as the shopper may already have a cart, `isPriced` alone is no reason to create one.
+    // As long as the shopper may already have a cart, `needsPricing` alone is no reason to create one.
     const mayHaveCart = !!locals.userId && isToRead;
-    return reasons.some(Boolean) || this.isAsItIs(options) || (this.isPriced(locals) && !mayHaveCart);
+    return reasons.some(Boolean) || this.keepsInactiveLines(options) || (this.needsPricing(locals) && !mayHaveCart);
   }
 
   /** Asks the server for the shopper's existing cart. */
-  private async find(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
+  private async findShoppersCart(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
     // `recordedBranch` needs the shopper's record, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
-    const { isElsewhere, recordedBranch } = this;
+    const { isInOtherBranch, recordedBranch } = this;
     // Requests the cart from the branch in the shopper's record. The current branch would remove products that it
     // doesn't sell, and this request has no option to prevent that.
-    const url = isElsewhere ? CARTS.replace(':bid', String(recordedBranch!.id)) : CARTS;
-    const answer = await this.ask({ url, params: { trafficParams: this.trafficParams } }, locals);
-    sent.hasNext ||= this.isPriced(locals) || (isElsewhere && !!answer?.cart);
+    const url = isInOtherBranch ? CARTS.replace(':bid', String(recordedBranch!.id)) : CARTS;
+    const answer = await this.requestCart({ url, params: { trafficParams: this.trafficParams } }, locals);
+    sent.hasNext ||= this.needsPricing(locals) || (isInOtherBranch && !!answer?.cart);
     return answer;
   }
 
@@ -104,12 +104,12 @@ export class CartExchange {
     return areaId ? this.config.retailer?.branches.find(isRecorded) : undefined;
   }
 
-  private async tell({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+  private async sendChanges({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     const { cartId, editOrderId, timeTravel, trafficParams } = this;
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source } = options;
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
-    const isUnchecked = !options.isPress || this.isAsItIs(options) || this.isOnlyLooking || undefined;
+    const isUnchecked = !options.isPress || this.keepsInactiveLines(options) || this.isOnlyLooking || undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
       ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
@@ -126,35 +126,35 @@ export class CartExchange {
       couponRedemptions: this.shopperCoupons.couponRedemptions,
     };
     const http = cartId ? { method: 'PATCH', url: `${CARTS}/${cartId}` } : { method: 'POST', url: CARTS };
-    return this.ask({ ...http, data }, locals);
+    return this.requestCart({ ...http, data }, locals);
   }
 
   /**
    * Reads another cart of the shopper, or changes `lines` in it. Retries after outages. Rejects if the server refuses
    * the request, for example because that cart is gone.
    */
-  askOther(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
+  requestOtherCart(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
     const http = { method: 'PATCH', url: `${CARTS}/${cartId}`, data: { lines, skipActiveProductsValidation: true } };
-    return atLast(() => this.api.request<ServerCartAnswer>(http, { fireAndForgot: true }));
+    return retryOutages(() => this.api.request<ServerCartAnswer>(http, { fireAndForgot: true }));
   }
 
-  private ask(http: HttpOptions, { apiOptions, loyaltyClubIds }: CartLocals): Promise<ServerCartAnswer> {
+  private requestCart(http: HttpOptions, { apiOptions, loyaltyClubIds }: CartLocals): Promise<ServerCartAnswer> {
     const loyalty = this.isLoyaltyDisabled ? undefined : loyaltyClubIds;
     const params = { loyalty, ...http.params };
     return this.api.request({ ...http, params }, { ...apiOptions, id: 'qvServicesServerCart' });
   }
 
   /** Whether the cart has to be priced for another date, or with its delivery. */
-  private isPriced({ withDeliveryProduct }: CartLocals): boolean {
+  private needsPricing({ withDeliveryProduct }: CartLocals): boolean {
     return !!this.timeTravel || !!withDeliveryProduct;
   }
 
   /** Whether the server has to keep products that are no longer sold. */
-  private isAsItIs({ skipActiveProductsValidation }: SendOptions): boolean {
+  private keepsInactiveLines({ skipActiveProductsValidation }: SendOptions): boolean {
     return !!this.editOrderId || !!skipActiveProductsValidation;
   }
 
-  private get isElsewhere(): boolean {
+  private get isInOtherBranch(): boolean {
     const { chosen, recordedBranch } = this;
     return !!recordedBranch && recordedBranch.id !== chosen.branch?.id;
   }
@@ -165,20 +165,25 @@ export class CartExchange {
    */
   private get isOnlyLooking(): boolean {
     const { isVisiting, branchAreaId } = this.chosen;
-    return (isVisiting || this.isElsewhere || branchAreaId === 0) && !isPaying(this.destination);
+    return (isVisiting || this.isInOtherBranch || branchAreaId === 0) && !isPaying(this.destination);
   }
 
   /** Applies a response. Lines that were sent keep their quantity. Later changes are merged with the server's lines. */
-  accept({ cart, inactiveLines = [] }: ServerCartAnswer, sent: Sent, options: SendOptions, locals: CartLocals): void {
+  applyResponse(
+    { cart, inactiveLines = [] }: ServerCartAnswer,
+    sent: Sent,
+    options: SendOptions,
+    locals: CartLocals,
+  ): void {
     if (cart) {
       this.trafficParams = undefined;
-      this.take(cart, sent, options, locals);
+      this.applyCart(cart, sent, options, locals);
     } else if (!this.cartId) {
-      this.held.drop(this.changes.unchanged);
+      this.held.deleteKeepingQuantity(this.changes.unchanged);
     }
     this.changes.noteRead(!!this.cartId);
     if (inactiveLines.length) {
-      this.takeOut(inactiveLines.map(line => this.held.byKey[serverKey(line)]).filter(Boolean));
+      this.deleteLines(inactiveLines.map(line => this.held.byKey[serverKey(line)]).filter(Boolean));
       const lines = inactiveLines
         .filter(line => !line.isTipLine)
         .map(({ retailerProductId: productId, text: name, product, isCase, isPseudo }) => {
@@ -186,40 +191,40 @@ export class CartExchange {
         });
       if (lines.length) this.events.emit('cart.lines.inactive', { lines });
     }
-    this.held.addUp(locals);
+    this.held.updateTotals(locals);
   }
 
   /** Deletes lines: here at once, on the server with the next request. */
-  takeOut(lines: CartLine[]): void {
-    this.changes.noteDeleted(lines);
-    this.held.delete(lines);
+  deleteLines(lines: CartLine[]): void {
+    this.changes.markDeleted(lines);
+    this.held.emptyAndDelete(lines);
   }
 
   /** Stops using the server's cart without changing it. The next request finds or creates another one. */
-  forget(): void {
+  stopUsingCart(): void {
     this.cartId = this.timeTravel = undefined;
     forgetCartId();
     this.acceptData({});
-    this.changes.forget();
+    this.changes.reset();
     this.setEditOrder(null);
   }
 
-  private take(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
+  private applyCart(cart: ServerCart, sent: Sent, options: SendOptions, locals: CartLocals): void {
     // Stores a new id at once, because the app may reload before another request succeeds. Doesn't store a known id
     // again, because another tab may have switched to another cart.
     if (cart.id !== this.cartId) storeCartId((this.cartId = cart.id));
     this.acceptData(cart);
     if (cart.editOrderId) this.changes.isForOrder = true;
     else if (this.changes.isForOrder && !this.isOrderKnown) {
-      this.changes.withdraw(sent);
-      this.held.drop(this.held.all);
+      this.changes.dropOrderChanges(sent);
+      this.held.deleteKeepingQuantity(this.held.all);
     }
     this.setEditOrder(cart.editOrderId);
-    for (const key of sent.changes.keys()) if (this.held.byKey[key]) this.showChanged(this.held.byKey[key]);
+    for (const key of sent.changes.keys()) if (this.held.byKey[key]) this.markAsConfirmed(this.held.byKey[key]);
 
     const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
     const { held, changes } = this;
-    const added = takeIn(cart.lines, { held, changes, locals, isCouponPriceZero });
+    const added = applyServerLines(cart.lines, { held, changes, locals, isCouponPriceZero });
     const isSecondTime = !!options.cartLinesAddAlreadyFired;
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
   }
@@ -251,7 +256,7 @@ export class CartExchange {
     if (isChange) this.events.emit('cart.editOrderId.change', this.editOrderId);
   }
 
-  private showChanged({ product: { id } }: CartLine): void {
+  private markAsConfirmed({ product: { id } }: CartLine): void {
     clearTimeout(this.changedProducts[id]);
     this.changedProducts[id] = setTimeout(() => delete this.changedProducts[id], SHOW_CHANGED_FOR);
   }

@@ -4,22 +4,22 @@ import type { RequestError } from '../../frame/api/types';
 import { type Deferred, deferred } from '../../frame/deferred';
 import { Session } from '../../account/session';
 import { Events } from '../../frame/events';
-import { nameOf } from '../../frame/kept';
-import { inOneTab, isUnderway } from '../../frame/one-tab';
+import { storedNameOf } from '../../frame/kept';
+import { runExclusively, isUnderway } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
-import { whenBack } from '../../frame/when-back';
+import { onReturnToApp } from '../../frame/when-back';
 import { CartLines } from '../cart-lines';
 import { PLACING } from '../paying';
 import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
 import type { OtherCart, SaveOptions, SendOptions, ServerCartAnswer } from '../types';
 import { CartExchange } from './cart-exchange';
 import type { Sent } from './changes';
-import { leftUnordered, orderedOf } from './joining';
-import { type RefusedLine, ofLines, refusedLines } from './refusal';
+import { unsentBeyondOrder, orderedQuantities } from './joining';
+import { type RefusedLine, lineOptions, refusedLines } from './refusal';
 import { serverKey } from './server-line';
 import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
-import { keepUnsent, restoreUnsent, takeBack } from './unsent';
+import { storeUnsent, restoreUnsent, restoreSetAside } from './unsent';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -32,7 +32,7 @@ const MANY = 3;
 /**
  * Keeps the lines in sync with the server's cart: decides when to send a request, and handles failures. Requests are
  * sent one at a time; changes made meanwhile go into the next one. Code that changes lines has to call `save`
- * afterwards. Code that removes lines calls `CartExchange.takeOut` first.
+ * afterwards. Code that removes lines calls `CartExchange.deleteLines` first.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSync {
@@ -67,16 +67,16 @@ export class CartSync {
   private isPressTaken = false;
 
   constructor() {
-    this.takeUp();
-    const keep = () => this.keep();
+    this.restoreAndSend();
+    const keep = () => this.storeUnsent();
     addEventListener('pagehide', keep);
     inject(DestroyRef).onDestroy(() => removeEventListener('pagehide', keep));
-    addEventListener('pageshow', ({ persisted }) => persisted && this.takeUp());
+    addEventListener('pageshow', ({ persisted }) => persisted && this.restoreAndSend());
     document.addEventListener('visibilitychange', () => document.hidden && keep());
-    addEventListener('storage', event => this.joinTab(event));
-    whenBack(() => this.comeBack());
+    addEventListener('storage', event => this.useCartOfTab(event));
+    onReturnToApp(() => this.syncOnReturn());
     // Has to be registered before the listeners that send the cart after a login.
-    this.events.on('login', () => this.takeBack());
+    this.events.on('login', () => this.restoreSetAside());
     this.events.on('logout', () => (this.changes.owner = undefined));
   }
 
@@ -84,18 +84,18 @@ export class CartSync {
    * Restores the cart id and the unsent changes that are stored on the device. This is repeated when the browser's
    * "back" shows this page again, because later pages may have sent those changes, and stored new ones.
    */
-  private takeUp(): void {
+  private restoreAndSend(): void {
     this.changes.owner = this.shopperId;
     this.server.cartId = storedCartId();
     restoreUnsent(this.changes, this.server.cartId);
-    this.takeBack();
-    void this.send();
+    this.restoreSetAside();
+    void this.sendOrQueue();
   }
 
   /** Restores the changes that were set aside until this shopper's next login. */
-  private takeBack(): void {
+  private restoreSetAside(): void {
     this.changes.owner = this.shopperId;
-    const cartId = takeBack(this.changes, this.server.cartId);
+    const cartId = restoreSetAside(this.changes, this.server.cartId);
     if (cartId && cartId !== this.server.cartId) storeCartId((this.server.cartId = cartId));
   }
 
@@ -105,19 +105,19 @@ export class CartSync {
 
   /**
    * Whether no request is in progress, and none for this cart has failed since the last success. Unlike with
-   * `isInStep`, changes may still be waiting to be sent.
+   * `isSynced`, changes may still be waiting to be sent.
    */
   get sendingSucceeded(): boolean {
     return !this.changes.underway && !this.failures;
   }
 
   /** Whether no request is in progress, and no retry is scheduled. The last request may have been refused. */
-  get isAtRest(): boolean {
+  get isIdle(): boolean {
     return !this.changes.underway && !this.failures?.again;
   }
 
   /** Whether the server has the cart as it is here, and no request is scheduled, in progress or failed. */
-  get isInStep(): boolean {
+  get isSynced(): boolean {
     return this.sendingSucceeded && !this.saved && !this.queued && this.changes.isEmpty;
   }
 
@@ -141,8 +141,8 @@ export class CartSync {
    * Reads the cart and sends waiting changes when the shopper returns to the app or is online again, because other
    * devices may have changed the cart.
    */
-  private async comeBack(): Promise<void> {
-    this.changes.known.doubt();
+  private async syncOnReturn(): Promise<void> {
+    this.changes.known.markOutdated();
     if (this.failures?.again) {
       // Resets the count, so that the next retry comes soon if the current request fails.
       this.failures.count = 0;
@@ -158,16 +158,16 @@ export class CartSync {
    */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
     const { affectedLines = [], locals, ...sending } = options;
-    this.changes.note(affectedLines);
+    this.changes.markChanged(affectedLines);
     if (locals) this.held.price(affectedLines, locals);
-    else this.held.priceSoon(affectedLines);
+    else this.held.priceOnceLoaded(affectedLines);
 
     const saved = (this.saved ??= { result: deferred(), options: {} });
     Object.assign(saved.options, { isPress: true }, sending);
     clearTimeout(this.sendTimer);
     this.sendTimer = setTimeout(() => void this.init(), SEND_AFTER);
     // Reads the cart before `sendTimer` fires, so that the changes can be merged with those of other devices.
-    if (this.changes.mustRead && this.sendingSucceeded) quietly(this.send());
+    if (this.changes.mustRead && this.sendingSucceeded) quietly(this.sendOrQueue());
     return saved.result.promise;
   }
 
@@ -176,41 +176,41 @@ export class CartSync {
     const { saved } = this;
     clearTimeout(this.sendTimer);
     this.saved = undefined;
-    const answer = this.send({ ...saved?.options, ...options });
+    const answer = this.sendOrQueue({ ...saved?.options, ...options });
     saved?.result.resolve(answer);
     return answer;
   }
 
   async createCart(): Promise<ServerCartAnswer> {
-    return this.server.cartId ? {} : this.send({ forceCreation: true });
+    return this.server.cartId ? {} : this.sendOrQueue({ forceCreation: true });
   }
 
   /** Switches to another server cart and deletes the current one. With `merge`, moves the current lines there first. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // Sends all changes first, because `moveTo` drops them. They are needed if the other cart takes over the lines, or
-    // if the other cart is gone and this one is used again.
+    // Sends all changes first, because `switchToCart` drops them. They are needed if the other cart takes over the
+    // lines, or if the other cart is gone and this one is used again.
     if (!this.changes.isEmpty) await quietly(this.init());
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
     if (cartId === this.server.cartId) return {};
-    return this.moveTo(cartId, { cartToDelete: this.server.cartId, mergeDeletedCart: merge });
+    return this.switchToCart(cartId, { cartToDelete: this.server.cartId, mergeDeletedCart: merge });
   }
 
   /** Switches to another server cart at once, and drops unsent changes. Lines added later go into the other cart. */
-  moveTo(cartId: number, options?: SendOptions): Promise<ServerCartAnswer> {
+  switchToCart(cartId: number, options?: SendOptions): Promise<ServerCartAnswer> {
     void this.clear(true);
     storeCartId((this.server.cartId = cartId));
-    return this.send(options);
+    return this.sendOrQueue(options);
   }
 
   /** Empties the cart. With `forgetCart`, the server's cart keeps its lines, and this device stops using it. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
     this.timesEmptied++;
-    this.server.takeOut(this.held.all);
-    this.changes.noteEmptied();
+    this.server.deleteLines(this.held.all);
+    this.changes.markAllDeleted();
     this.events.emit('cartCleared', this.server.cartId);
-    if (forgetCart) this.forget();
+    if (forgetCart) this.stopUsingCart();
     // After `forgetCart`, this request may find another cart of the shopper, and must not remove anything there.
     return this.save({ isPress: !forgetCart });
   }
@@ -220,35 +220,35 @@ export class CartSync {
    * cart. The lines here replace the server's. If the quantities in that order are given as `ordered`, products that
    * the order doesn't contain stay in the server's cart.
    */
-  stayApart(ordered?: OrderedCart['quantities']): void {
-    this.changes.prevail(ordered);
-    this.keep();
+  keepSeparate(ordered?: OrderedCart['quantities']): void {
+    this.changes.replaceServerLines(ordered);
+    this.storeUnsent();
   }
 
-  private forget(): void {
+  private stopUsingCart(): void {
     clearTimeout(this.failures?.timer);
     this.failures = undefined;
     for (const asked of [this.saved, this.queued]) if (asked) asked.options = {};
-    this.server.forget();
-    this.keep();
+    this.server.stopUsingCart();
+    this.storeUnsent();
   }
 
-  private keep(): void {
+  private storeUnsent(): void {
     // The shopper may have logged in in another tab.
     this.changes.owner ??= this.shopperId;
-    keepUnsent(this.changes, this.server.cartId);
+    storeUnsent(this.changes, this.server.cartId);
   }
 
   /** Uses the cart that another tab has created, because the device stores only one cart id. */
-  private joinTab({ key, newValue }: StorageEvent): void {
-    if (key !== nameOf(CART_ID_KEY) || this.server.cartId || !Number(newValue)) return;
-    this.join(Number(newValue));
-    void this.send();
+  private useCartOfTab({ key, newValue }: StorageEvent): void {
+    if (key !== storedNameOf(CART_ID_KEY) || this.server.cartId || !Number(newValue)) return;
+    this.useCart(Number(newValue));
+    void this.sendOrQueue();
   }
 
-  private join(cartId: number): void {
+  private useCart(cartId: number): void {
     this.server.cartId = cartId;
-    this.changes.known.begin();
+    this.changes.known.requireReading();
   }
 
   /** Turns the prices of the shopper's loyalty clubs off, or on again. Returns whether they are off. */
@@ -261,57 +261,61 @@ export class CartSync {
     return this.server.isLoyaltyDisabled;
   }
 
-  private send(options: SendOptions = {}): Promise<ServerCartAnswer> {
+  private sendOrQueue(options: SendOptions = {}): Promise<ServerCartAnswer> {
     const { result, options: waiting } = this.queued ?? { result: deferred<ServerCartAnswer>() };
     if (this.changes.underway) {
       this.queued = { result, options: { ...waiting, ...options } };
       return result.promise;
     }
     this.queued = undefined;
-    void this.held.calculate();
+    void this.held.recalculateTotals();
     // Queued options are newer than `options` if a failed request is being retried.
     result.resolve(this.exchange({ ...options, ...waiting }));
     return result.promise;
   }
 
   private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
-    const sent = this.changes.next(!!this.failures);
+    const sent = this.changes.takeNextRequest(!!this.failures);
     const isBegun = !!this.server.cartId;
     const wasForOrder = this.changes.isForOrder;
     let answer: ServerCartAnswer;
     try {
-      const locals = await this.held.locals();
+      const locals = await this.held.loadLocals();
       const ask = async (): Promise<ServerCartAnswer> => {
         // This device has stopped using the cart. Its changes must not go into the next one.
         if (sent.isForgotten) return {};
-        const answered = await this.server.request(sent, options, locals);
+        const answered = await this.server.sendOrFindCart(sent, options, locals);
         // A response without a body doesn't confirm that the changes were saved.
         if (!answered || typeof answered !== 'object') throw { statusCode: 0 };
         return answered;
       };
-      answer = await (isBegun && !this.changes.additions.areShared ? ask() : this.inTurn(sent, isBegun, ask));
-      if (!sent.isForgotten) answer = await this.withoutEdit(answer, sent, wasForOrder, ask);
+      answer = await (isBegun && !this.changes.additions.hasAny ? ask() : this.requestInOneTab(sent, isBegun, ask));
+      if (!sent.isForgotten) answer = await this.resolveForeignEdit(answer, sent, wasForOrder, ask);
       if (!sent.isForgotten) {
-        this.server.accept(answer, sent, options, locals);
-        this.offer(answer.otherCart);
+        this.server.applyResponse(answer, sent, options, locals);
+        this.mergeOrOfferCart(answer.otherCart);
       }
     } catch (error) {
       if (error instanceof Error) console.error(error);
       this.changes.underway = undefined;
-      if (!sent.isForgotten) this.recover(error as RequestError, sent, options);
-      else if (this.queued) void this.send();
+      if (!sent.isForgotten) this.handleFailure(error as RequestError, sent, options);
+      else if (this.queued) void this.sendOrQueue();
       throw error;
     }
-    return this.finish(answer, sent, options);
+    return this.finishExchange(answer, sent, options);
   }
 
   /** Keeps two tabs from sending the same changes or creating two carts. The second tab uses the first one's cart. */
-  private inTurn(sent: Sent, isBegun: boolean, ask: () => Promise<ServerCartAnswer>): Promise<ServerCartAnswer> {
-    return inOneTab('cart', () => {
+  private requestInOneTab(
+    sent: Sent,
+    isBegun: boolean,
+    ask: () => Promise<ServerCartAnswer>,
+  ): Promise<ServerCartAnswer> {
+    return runExclusively('cart', () => {
       const id = !isBegun && (this.server.cartId ?? storedCartId());
       if (id && !sent.isForgotten) {
-        this.changes.putOff(sent);
-        this.join(id);
+        this.changes.postpone(sent);
+        this.useCart(id);
       }
       return ask();
     });
@@ -321,7 +325,7 @@ export class CartSync {
    * If another device edits an order in this cart, finds out whether this device joins the edit. If it doesn't, returns
    * a response in which the cart edits no order.
    */
-  private async withoutEdit(
+  private async resolveForeignEdit(
     answer: ServerCartAnswer,
     sent: Sent,
     wasForOrder: boolean,
@@ -333,10 +337,10 @@ export class CartSync {
     if (cart && wasForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // If `mayJoinEdit` fails, the request counts as failed, so that the retry asks again.
-    const unsaid = () => Promise.reject({ statusCode: 0 });
+    const failAsOutage = () => Promise.reject({ statusCode: 0 });
     if (!isNew) return answer;
     const taken = answer.inactiveLines?.map(serverKey) ?? [];
-    const isJoined = await this.mayJoinEdit(cart.editOrderId!, cart.id, taken).catch(unsaid);
+    const isJoined = await this.mayJoinEdit(cart.editOrderId!, cart.id, taken).catch(failAsOutage);
     // The server has removed the `taken` lines, because they are no longer sold. `mayJoinEdit` has put those of the
     // order back, so the cart has to be read again.
     if (isJoined) sent.hasNext ||= !!taken.length;
@@ -352,16 +356,16 @@ export class CartSync {
    * Handles another cart that the shopper has, unless the current one is about to be replaced. Merges the other cart
    * into the current one if this device had lost access to it. Otherwise, emits an event to let the shopper decide.
    */
-  private offer(otherCart?: OtherCart): void {
+  private mergeOrOfferCart(otherCart?: OtherCart): void {
     if (!otherCart || this.nextCartId) return;
-    const next = (cartToDelete: number, merge?: boolean) => this.send({ cartToDelete, mergeDeletedCart: merge });
+    const next = (cartToDelete: number, merge?: boolean) => this.sendOrQueue({ cartToDelete, mergeDeletedCart: merge });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });
     // Merges the lost cart only once. If the server still offers it after that, the shopper decides.
     this.lostCartId = undefined;
     void next(otherCart.id, true);
   }
 
-  private finish(
+  private finishExchange(
     answer: ServerCartAnswer,
     sent: Sent,
     options: SendOptions,
@@ -371,7 +375,7 @@ export class CartSync {
     // cart, which may fail again.
     if (this.server.cartId || !sent.hasNext) this.failures = undefined;
     this.changes.underway = undefined;
-    this.keep();
+    this.storeUnsent();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
     this.isPressTaken ||= !!options.isPress;
     // After a read, leaves the changes to the request that `save` has scheduled, if there is one.
@@ -379,7 +383,9 @@ export class CartSync {
     if (this.queued || hasNext) {
       const { paymentMethodId } = options;
       // If this request only read the cart, the next one needs the payment method to price the changes.
-      const next = this.send(hasNext ? { ...ofLines(options), ...(sent.isToRead && { paymentMethodId }) } : {});
+      const next = this.sendOrQueue(
+        hasNext ? { ...lineOptions(options), ...(sent.isToRead && { paymentMethodId }) } : {},
+      );
       return hasNext ? next : answer;
     }
     if (sent.hasNext) return answer;
@@ -396,48 +402,49 @@ export class CartSync {
    * After an outage, retries the request at growing intervals. After a refusal, sends all lines but the refused ones.
    * If the server doesn't name those, or returns several 5xx errors, finds the cause by sending each line alone.
    */
-  private recover(error: RequestError, sent: Sent, options: SendOptions): void {
+  private handleFailure(error: RequestError, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
-    if (isOutage(error)) this.changes.mayCome(sent);
+    if (isOutage(error)) this.changes.noteUnanswered(sent);
     const { statusCode = 0, response } = error;
-    if (statusCode <= 0 && !this.server.cartId && this.held.latest?.userId) this.changes.mayHaveBegun(sent);
+    if (statusCode <= 0 && !this.server.cartId && this.held.latest?.userId) this.changes.noteMaybeCreated(sent);
     const named = refusedLines(error, sent);
-    this.changes.giveBack(sent, named);
+    this.changes.returnToWaiting(sent, named);
     if (named.length) {
-      this.tellRefused(named);
-      return void this.send(options);
+      this.reportRefused(named);
+      return void this.sendOrQueue(options);
     }
     const isUnknown = statusCode === 404 && response?.error === 'Cart not found';
     if (isUnknown || (statusCode === 403 && !sent.changes.size)) {
       const { cartId: id } = this.server;
-      const again = () => this.tryLater(LOST_CART_AFTER, () => void this.loseCart(id, options).catch(again));
+      const again = () =>
+        this.scheduleRetry(LOST_CART_AFTER, () => void this.replaceLostCart(id, options).catch(again));
       return again();
     }
     const isPassing = isOutage({ statusCode });
     // A single server error may have nothing to do with the lines.
     const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.changes.hasSuspects));
-    const refused = isDubious && this.changes.suspect(sent, !isPassing);
+    const refused = isDubious && this.changes.suspectLines(sent, !isPassing);
     if (refused) {
-      this.tellRefused([{ ...refused, msg: (!isPassing && response?.error) || '' }]);
-      void this.send();
-    } else if (isPassing) this.tryLater(OUTAGE_AFTER, () => void this.send(options));
-    else this.sendLess(sent, options);
+      this.reportRefused([{ ...refused, msg: (!isPassing && response?.error) || '' }]);
+      void this.sendOrQueue();
+    } else if (isPassing) this.scheduleRetry(OUTAGE_AFTER, () => void this.sendOrQueue(options));
+    else this.retryWithLess(sent, options);
   }
 
   /** Repeats a request that was refused as a whole: first without its changes, then also without its options. */
-  private sendLess({ changes }: Sent, options: SendOptions): void {
+  private retryWithLess({ changes }: Sent, options: SendOptions): void {
     const isLeast = !changes.size && !this.server.trafficParams && !Object.values(options).some(Boolean);
     this.failures = { count: isLeast ? 1 : 0 };
     if (isLeast) return;
     if (!changes.size) this.server.trafficParams = undefined;
-    void this.send(changes.size ? ofLines(options) : {});
+    void this.sendOrQueue(changes.size ? lineOptions(options) : {});
   }
 
   /**
    * Reports refused lines, which aren't sent again until they change. The next response sets them to the quantities
    * that the server has.
    */
-  private tellRefused(lines: RefusedLine[]): void {
+  private reportRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
     const errors = lines.map(({ key, ...error }) => ({ ...error, line: this.held.byKey[key] }));
     for (const { line, msg } of errors) {
@@ -447,7 +454,7 @@ export class CartSync {
   }
 
   /** Schedules a retry. The delay grows after several failures of the same kind in a row. */
-  private tryLater(first: number, again: () => void): void {
+  private scheduleRetry(first: number, again: () => void): void {
     const count = this.failures?.first === first ? this.failures.count + 1 : 1;
     const delay = count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
     this.failures = { first, count, again, timer: setTimeout(again, delay) };
@@ -457,25 +464,25 @@ export class CartSync {
    * Replaces a server cart that is no longer available. If it was ordered, perhaps on another device, the next cart
    * gets only what that order doesn't contain. Otherwise, the changes go into the shopper's other cart, or a new one.
    */
-  private async loseCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
+  private async replaceLostCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
     // Another device may have merged this cart into `cartToDelete`, so that cart must not be deleted any more.
     const options = { ...asked, cartToDelete: undefined };
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     // If the login has expired, the app is about to reload, and the changes wait for this shopper's next login.
     if (this.session.isReloading) return;
-    if (cartId !== this.server.cartId) return void this.send(options);
+    if (cartId !== this.server.cartId) return void this.sendOrQueue(options);
     if (order) {
-      const quantities = orderedOf(this.changes, order.quantities);
-      const left = leftUnordered(this.changes, quantities);
-      this.held.drop(this.changes.unchanged);
+      const quantities = orderedQuantities(this.changes, order.quantities);
+      const left = unsentBeyondOrder(this.changes, quantities);
+      this.held.deleteKeepingQuantity(this.changes.unchanged);
       this.events.emit('cart.ordered', { ...order, cartId: cartId!, quantities });
-      return this.changes.add(left);
+      return this.changes.addQuantities(left);
     }
     if (storedCartId() === this.server.cartId) forgetCartId();
     this.lostCartId = this.server.cartId;
     this.server.cartId = undefined;
-    if (!this.server.editOrderId && this.held.latest?.userId) this.changes.known.begin();
-    void this.send(options);
+    if (!this.server.editOrderId && this.held.latest?.userId) this.changes.known.requireReading();
+    void this.sendOrQueue(options);
   }
 }
 

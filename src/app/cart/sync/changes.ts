@@ -1,13 +1,13 @@
 import { CART_LINE_TYPES } from '../enums';
-import { cleanQuantity, keyByLine } from '../line';
+import { roundQuantity, keyByLine } from '../line';
 import type { OrderedCart } from '../ordered-cart';
 import type { CartLine, NewLine, RequestLines, ServerLine } from '../types';
 import { Additions } from './additions';
 import { Known } from './known';
 import type { RefusedLine } from './refusal';
-import { amountIn, deletionOf, serverLine, withAmount } from './server-line';
+import { requestedQuantity, toDeletionLine, toServerLine, withQuantity } from './server-line';
 import { Suspects } from './suspects';
-import { type SentChange, Waiting, linesOf } from './waiting';
+import { type SentChange, Waiting, requestLines } from './waiting';
 
 /** The content of one request. */
 export interface Sent {
@@ -23,8 +23,8 @@ export interface Sent {
 
 /**
  * Tracks how the lines here differ from the server's cart: the changes that are `waiting` to be sent, those that are
- * `underway`, and the server's last `known` quantities. `join()` merges the changes with the server's lines, and
- * `keepUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the states of a line.
+ * `underway`, and the server's last `known` quantities. `mergeWithServer()` merges the changes with the server's lines,
+ * and `storeUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the states of a line.
  */
 export class Changes {
   readonly waiting: Waiting;
@@ -57,7 +57,7 @@ export class Changes {
    * Whether the lines here replace the server's once the cart has been read. If another device edits an order in that
    * cart, this device doesn't join the edit.
    */
-  get isApart(): boolean {
+  get isKeptSeparate(): boolean {
     return !!this.known.unwanted && !this.isForOrder;
   }
 
@@ -79,7 +79,7 @@ export class Changes {
   }
 
   /** Marks lines to be sent. Without `isTyped`, a quantity that was typed before still counts as typed. */
-  note(lines: CartLine[], isTyped?: boolean): void {
+  markChanged(lines: CartLine[], isTyped?: boolean): void {
     for (const line of lines) {
       const key = keyByLine(line);
       if (!this.lines[key]) continue;
@@ -89,22 +89,22 @@ export class Changes {
   }
 
   /** Marks lines to be deleted on the server. */
-  noteDeleted(lines: CartLine[]): void {
+  markDeleted(lines: CartLine[]): void {
     for (const line of lines) {
       const key = keyByLine(line);
-      this.suspects.acquit(key);
-      this.waiting.put(key, { line: deletionOf(serverLine(line)) });
+      this.suspects.removeSuspects(key);
+      this.waiting.put(key, { line: toDeletionLine(toServerLine(line)) });
     }
   }
 
   /**
-   * Call this when the cart is emptied, after `noteDeleted`. Deletes the lines that aren't shown here yet: those that
+   * Call this when the cart is emptied, after `markDeleted`. Deletes the lines that aren't shown here yet: those that
    * an earlier page left unsent, and those of a server cart that hasn't been read.
    */
-  noteEmptied(): void {
-    this.known.noteEmptied();
+  markAllDeleted(): void {
+    this.known.deleteAllOnceRead();
     for (const [key, { line }] of new Map([...(this.underway?.changes ?? []), ...this.waiting])) {
-      if (line && 'quantity' in line) this.waiting.put(key, { line: deletionOf(line) });
+      if (line && 'quantity' in line) this.waiting.put(key, { line: toDeletionLine(line) });
     }
   }
 
@@ -112,20 +112,20 @@ export class Changes {
    * Returns the quantity of a line that is waiting or being sent, but isn't shown here yet, for example because an
    * earlier page left it unsent. Returns 0 for a line that is shown.
    */
-  toldOf(line: NewLine): number {
+  hiddenQuantity(line: NewLine): number {
     const key = keyByLine(line);
     if (this.lines[key]) return 0;
-    return amountIn((this.waiting.get(key) ?? this.underway?.changes.get(key))?.line);
+    return requestedQuantity((this.waiting.get(key) ?? this.underway?.changes.get(key))?.line);
   }
 
   /** Adds these quantities to those that the shopper already wants. The lines needn't be shown here. */
-  add(lines: RequestLines): void {
+  addQuantities(lines: RequestLines): void {
     for (const [key, line] of Object.entries(lines)) {
       const { [key]: here } = this.lines;
-      const quantity = cleanQuantity(amountIn(this.waiting.wanted(key)) + amountIn(line));
+      const quantity = roundQuantity(requestedQuantity(this.waiting.wantedLine(key)) + requestedQuantity(line));
       if (here) here.quantity = quantity;
-      else if (!this.known.has(key)) this.known.set(key, 0);
-      this.waiting.put(key, { line: withAmount(line, quantity) });
+      else if (!this.known.has(key)) this.known.setQuantity(key, 0);
+      this.waiting.put(key, { line: withQuantity(line, quantity) });
     }
   }
 
@@ -138,23 +138,23 @@ export class Changes {
    * Returns the next request, and takes its changes out of `waiting`. If the cart has to be read first, the request has
    * no changes. Changes that may have made a request fail are sent last, one at a time, and not at all if `isTrial`.
    */
-  next(isTrial: boolean): Sent {
+  takeNextRequest(isTrial: boolean): Sent {
     const { all } = this.waiting;
     const isToRead = !this.known.isCurrent;
-    const changes = new Map(isToRead ? [] : this.suspects.next(all, isTrial));
+    const changes = new Map(isToRead ? [] : this.suspects.selectNext(all, isTrial));
     for (const key of changes.keys()) this.waiting.delete(key);
     return (this.underway = { changes, isToRead, hasNext: changes.size < all.length });
   }
 
   /** Takes the changes out of a request that is about to be sent. They go into the next one. */
-  putOff(sent: Sent): void {
-    this.giveBack(sent);
+  postpone(sent: Sent): void {
+    this.returnToWaiting(sent);
     sent.hasNext ||= sent.changes.size > 0;
     sent.changes.clear();
   }
 
   /** Puts the changes of a request back into `waiting`, except refused ones. Later changes of the same lines win. */
-  giveBack({ changes }: Sent, refused: RefusedLine[] = []): void {
+  returnToWaiting({ changes }: Sent, refused: RefusedLine[] = []): void {
     for (const [key, change] of changes) {
       const later = this.waiting.get(key);
       const isDeleted = !this.lines[key] && later?.line && 'delete' in later.line;
@@ -164,16 +164,16 @@ export class Changes {
   }
 
   /** Remembers the changes of a request that the server may have applied, or may still apply. */
-  mayCome({ changes }: Sent): void {
-    this.known.unanswered.add(linesOf(changes));
+  noteUnanswered({ changes }: Sent): void {
+    this.known.unanswered.addRequest(requestLines(changes));
   }
 
   /**
    * Call this if a request got no response while the shopper had no cart. The server may have created one, so the next
    * request looks for it.
    */
-  mayHaveBegun({ changes }: Sent): void {
-    for (const key of changes.keys()) this.known.set(key, 0);
+  noteMaybeCreated({ changes }: Sent): void {
+    for (const key of changes.keys()) this.known.setQuantity(key, 0);
     this.known.isRead = false;
   }
 
@@ -181,52 +181,52 @@ export class Changes {
    * Call this if a request may have failed because of one of its changes. They are sent one at a time from now on.
    * Returns the line that is known to be the cause, if any. That line isn't sent again until it changes.
    */
-  suspect({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
-    const key = this.suspects.failed([...changes.keys()], isRefused);
+  suspectLines({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
+    const key = this.suspects.noteFailure([...changes.keys()], isRefused);
     if (!key) return undefined;
     this.waiting.delete(key);
     return { key, requestLine: changes.get(key)!.line, param: '', msg: '' };
   }
 
   /** Replaces the key of a line that was sent, because the server has given it another one. */
-  rename(old: string, key: string, from: ServerLine): void {
+  changeKey(old: string, key: string, from: ServerLine): void {
     const { changes } = this.underway!;
     changes.set(key, changes.get(old)!);
     const change = this.waiting.get(old);
     if (!change) return;
     this.waiting.delete(old);
-    const line = change.line && deletionOf({ type: CART_LINE_TYPES.COUPON, ...from });
+    const line = change.line && toDeletionLine({ type: CART_LINE_TYPES.COUPON, ...from });
     this.waiting.set(key, { ...change, line });
   }
 
   /** Call this after each successful response. `isBegun` says whether the server has a cart. */
   noteRead(isBegun: boolean): void {
     const { changes, isToRead } = this.underway!;
-    this.suspects.acquit(...changes.keys());
+    this.suspects.removeSuspects(...changes.keys());
     this.known.noteRead(isToRead);
-    if (isBegun) this.additions.finish();
-    else this.known.take(new Map());
+    if (isBegun) this.additions.markDone();
+    else this.known.replaceQuantities(new Map());
   }
 
   /**
    * Replaces the server's lines with those here. If the quantities of an order are given as `ordered`, products that
    * the order doesn't contain stay in the server's cart.
    */
-  prevail(ordered?: OrderedCart['quantities']): void {
-    this.known.begin(ordered ? Object.keys(ordered) : 'all');
-    this.note(Object.values(this.lines));
+  replaceServerLines(ordered?: OrderedCart['quantities']): void {
+    this.known.requireReading(ordered ? Object.keys(ordered) : 'all');
+    this.markChanged(Object.values(this.lines));
   }
 
   /** Drops the changes that were meant for an order, because another device has ended its edit. */
-  withdraw(sent: Sent): void {
-    this.mayCome(sent);
+  dropOrderChanges(sent: Sent): void {
+    this.noteUnanswered(sent);
     sent.changes.clear();
     this.waiting.clear();
-    this.known.wantAll();
+    this.known.clearUnwanted();
     this.isForOrder = false;
   }
 
-  forget(): void {
+  reset(): void {
     if (this.underway) this.underway.isForgotten = true;
     this.underway?.changes.clear();
     this.waiting.clear();

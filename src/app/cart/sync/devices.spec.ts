@@ -1,6 +1,6 @@
 import { type CartRequest, product } from '../../../testing/cart';
-import { Device, shareWorld } from '../../../testing/device';
-import { randomFrom } from '../../../testing/random';
+import { Device, simulateDevices } from '../../../testing/device';
+import { seededRandom } from '../../../testing/random';
 import { lineKey } from '../line';
 import type { RequestLine, ServerCartAnswer } from '../types';
 
@@ -50,10 +50,10 @@ const count = Number((globalThis as { process?: { env: Record<string, string> } 
 
 describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a shopper with several devices', seed => {
   // Vitest calls the returned function after each test.
-  beforeEach(() => shareWorld());
+  beforeEach(() => simulateDevices());
 
   it('all changes end up in the shopper’s cart exactly once, and in no other shopper’s cart', async () => {
-    const random = randomFrom(seed);
+    const random = seededRandom(seed);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
     /** On every second day, the devices pause for hours, and each changes only its own products. */
@@ -89,7 +89,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
     }
 
     const press = (device: Device) =>
-      device.use(cart => {
+      device.runInApp(cart => {
         const own = [1, 2].map(at => 10 * (devices.indexOf(device) + 1) + at);
         const id = pick(isLong ? own : [...SHARED, ...own]);
         // Each device has its own step, so that the app can't mistake another device's change for its own.
@@ -100,7 +100,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
           more: () => (change(id, step), set(line.quantity + step)),
           less: () => (change(id, -step), set(line.quantity - step)),
           type: () => {
-            cart.preview(line, true);
+            cart.previewQuantity(line, true);
             set((wanted[id] = 1 + Math.floor(random() * 9)));
           },
           remove: () => {
@@ -134,7 +134,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
     for (let turn = 0; turn < 20; turn++) {
       const device = pick(devices);
       if (!device.isOpen) device.open();
-      else device.look();
+      else device.changeVisibility();
       if (random() < 0.7) await pass(random() * 4 * SECOND);
       for (let presses = pick([1, 2, 5]); presses; presses--) {
         press(device);
@@ -142,9 +142,9 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
       }
       const end = random();
       if (end < 0.3) device.close();
-      else if (end < 0.6) device.look(true);
+      else if (end < 0.6) device.changeVisibility(true);
       else if (end < 0.7) await lend(device);
-      else if (device.isOpen) device.connect(!device.isOffline);
+      else if (device.isOpen) device.changeConnection(!device.isOffline);
       // The shopper takes some seconds to get to the next device, or many hours.
       await pass((12 + random() * 20) * SECOND);
       if (isLong && random() < 0.3) vi.setSystemTime(Date.now() + pick([2, 10, 200]) * HOUR);
@@ -153,13 +153,13 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a sho
     isCalm = true;
     for (const device of [...devices, ...devices]) {
       if (!device.isOpen) device.open();
-      device.connect();
-      device.look();
+      device.changeConnection();
+      device.changeVisibility();
       await pass(150 * SECOND);
     }
     const { amounts } = shop.carts.get(7)!;
     const held = devices.map(device =>
-      device.use(cart => cart.getLines().map(each => [each.product.id, each.quantity])),
+      device.runInApp(cart => cart.getLines().map(each => [each.product.id, each.quantity])),
     );
     for (const lines of held) expect(Object.fromEntries(lines)).toEqual(amounts);
     expect([...shop.carts.values()].filter(({ owner }) => owner !== DANA)).toEqual([]);

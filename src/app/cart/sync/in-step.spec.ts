@@ -1,6 +1,6 @@
 import { CartRequest, createCart, product } from '../../../testing/cart';
-import { openPage } from '../../../testing/page';
-import { randomFrom } from '../../../testing/random';
+import { trackPage } from '../../../testing/page';
+import { seededRandom } from '../../../testing/random';
 import { keyByLine, lineKey } from '../line';
 import type { CartLine, NewLine, ServerCartAnswer, ServerLine } from '../types';
 
@@ -44,7 +44,7 @@ class Carts {
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
 let close: () => void;
-beforeEach(() => (close = openPage()));
+beforeEach(() => (close = trackPage()));
 afterEach(() => close());
 
 /**
@@ -57,7 +57,7 @@ const seeds = Array.from({ length: 40 }, (_, i) => i * 7919 + 1);
 it.each(seeds)('the device and the server end up with the same cart, seed %i', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
-  const random = randomFrom(seed);
+  const random = seededRandom(seed);
   const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
   const carts = new Carts();
   const isAlone = seed % 2 === 0;

@@ -1,67 +1,77 @@
-import { cleanQuantity } from '../line';
+import { roundQuantity } from '../line';
 import type { OrderedCart } from '../ordered-cart';
 import type { CartLine, RequestLines, ServerLine } from '../types';
 import type { Changes } from './changes';
-import { additionsBeyond, amountIn, amountOf, deletionOf, serverKey, withAmount } from './server-line';
-import { isOld, linesOf } from './waiting';
+import {
+  additionsBeyond,
+  requestedQuantity,
+  quantityInChosenUnit,
+  toDeletionLine,
+  serverKey,
+  withQuantity,
+} from './server-line';
+import { isOld, requestLines } from './waiting';
 
 /**
  * Merges the waiting changes with the server's lines, by the rules in `docs/cart-sync.md`. Returns the lines whose
  * quantity has changed here.
  */
-export function join(changes: Changes, server: ServerLine[]): CartLine[] {
+export function mergeWithServer(changes: Changes, server: ServerLine[]): CartLine[] {
   const { known, lines, waiting } = changes;
   const there = new Map(server.map(from => [serverKey(from), from]));
   const amounts = new Map(
-    [...there].map(([key, from]) => [key, amountOf(from, lines[key] ?? waiting.get(key)?.line, waiting.has(key))]),
+    [...there].map(([key, from]) => [
+      key,
+      quantityInChosenUnit(from, lines[key] ?? waiting.get(key)?.line, waiting.has(key)),
+    ]),
   );
   const open = known.unwanted ? [] : [...waiting.keys()].filter(key => !changes.isSent(key));
-  const joined = open.filter(key => joinLine(changes, key, amounts.get(key) ?? 0));
-  known.take(amounts);
+  const joined = open.filter(key => mergeLine(changes, key, amounts.get(key) ?? 0));
+  known.replaceQuantities(amounts);
   for (const key of known.isRead ? [] : unwantedIn(changes, there)) {
-    waiting.put(key, { line: deletionOf(there.get(key)!) });
+    waiting.put(key, { line: toDeletionLine(there.get(key)!) });
     changes.underway!.hasNext = true;
   }
   return joined.flatMap(key => lines[key] ?? []);
 }
 
 /** Merges a waiting change with the quantity `now` on the server. Returns whether another quantity has to be sent. */
-function joinLine(changes: Changes, key: string, now: number): boolean {
+function mergeLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
-  if (countDone(changes, key) || isOver(changes, key, now)) {
+  if (skipSentElsewhere(changes, key) || isOutdated(changes, key, now)) {
     waiting.delete(key);
     return false;
   }
   const { [key]: line } = changes.lines;
   const change = waiting.get(key)!;
-  const own = waiting.wanted(key)!;
-  const before = amountIn(own);
-  const quantity = change.isTyped && before ? before : known.together(key, own, now);
+  const own = waiting.wantedLine(key)!;
+  const before = requestedQuantity(own);
+  const quantity = change.isTyped && before ? before : known.mergeQuantities(key, own, now);
   if (quantity === before) return false;
   // Doesn't send a quantity that the server already has. But if the line is shown here, its comment may have changed.
   const isThere = quantity === now && (!line || !now);
   if (isThere) waiting.delete(key);
   else if (line) line.quantity = quantity;
-  else change.line = withAmount(own, quantity);
+  else change.line = withQuantity(own, quantity);
   return !isThere;
 }
 
 /** Counts what another tab sends as already on the server. Returns whether nothing else is left to send. */
-function countDone({ additions, known, underway, waiting }: Changes, key: string): boolean {
+function skipSentElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
   const done = additions.doneElsewhere(key);
   if (!done) return false;
-  known.set(key, known.amountOf(key) + done);
+  known.setQuantity(key, known.quantityOf(key) + done);
   // The other tab's request may still be in progress, so another request of this tab has to fetch the result.
   underway!.hasNext = true;
-  if (known.moreIn(key, waiting.wanted(key))) return false;
+  if (known.differenceTo(key, waiting.wantedLine(key))) return false;
   // The other tab sends this change, so requests of this tab that got no response don't matter for the line any more.
-  known.unanswered.forget(key);
+  known.unanswered.removeLine(key);
   return true;
 }
 
 /** Whether to drop a change because it is old, and another device has changed the line since. */
-const isOver = ({ known, waiting }: Changes, key: string, now: number): boolean =>
-  isOld(waiting.get(key)!.at) && known.amountOf(key) > 0 && !known.isAsLeft(key, now);
+const isOutdated = ({ known, waiting }: Changes, key: string, now: number): boolean =>
+  isOld(waiting.get(key)!.at) && known.quantityOf(key) > 0 && !known.isUnchangedElsewhere(key, now);
 
 /** Returns the keys of lines that only the server has, and that have to be deleted there. */
 const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] =>
@@ -73,14 +83,14 @@ const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] 
  * Call this when the cart has been ordered, perhaps on another device. Returns how much of each line here belongs to
  * that order. The rest was added here, and goes into the next cart.
  */
-export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
+export function orderedQuantities(changes: Changes, ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
   const { isForOrder, known, lines, waiting } = changes;
   if (isForOrder) return ordered;
   const keys = new Set([...Object.keys(lines), ...waiting.keys()]);
   const quantities = [...keys].map(key => {
-    const own = waiting.wanted(key)!;
+    const own = waiting.wantedLine(key)!;
     const there = ordered[key] ?? 0;
-    return [key, cleanQuantity(amountIn(own) + there - known.together(key, own, there))];
+    return [key, roundQuantity(requestedQuantity(own) + there - known.mergeQuantities(key, own, there))];
   });
   return Object.fromEntries(quantities);
 }
@@ -89,8 +99,8 @@ export function orderedOf(changes: Changes, ordered: OrderedCart['quantities']):
  * Call this when the cart has been ordered. Returns the products that an earlier page left unsent, without the
  * quantities that the order already contains.
  */
-export function leftUnordered(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
+export function unsentBeyondOrder(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;
-  const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOver(changes, key, 0));
-  return additionsBeyond(ordered, linesOf(left));
+  const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOutdated(changes, key, 0));
+  return additionsBeyond(ordered, requestLines(left));
 }

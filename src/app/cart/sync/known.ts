@@ -1,6 +1,6 @@
-import { cleanQuantity, isProduct } from '../line';
+import { roundQuantity, isProduct } from '../line';
 import type { RequestLine, ServerLine } from '../types';
-import { amountIn, serverKey } from './server-line';
+import { requestedQuantity, serverKey } from './server-line';
 import { type Late, Unanswered } from './unanswered';
 
 /**
@@ -32,7 +32,7 @@ export class Known {
   }
 
   /** Has the server's cart read again. If that happens before `until`, its `unwanted` lines are deleted. */
-  begin(unwanted?: Unwanted, until?: number): void {
+  requireReading(unwanted?: Unwanted, until?: number): void {
     this.isRead = false;
     this.leaving = unwanted && { unwanted, until };
   }
@@ -54,11 +54,11 @@ export class Known {
    * Call this when the shopper empties the cart. If it hasn't been read yet, all its lines on the server are deleted,
    * provided that it is read within a minute.
    */
-  noteEmptied(): void {
-    if (!this.isRead) this.begin('all', Date.now() + ABOUT_TO_BE_READ);
+  deleteAllOnceRead(): void {
+    if (!this.isRead) this.requireReading('all', Date.now() + ABOUT_TO_BE_READ);
   }
 
-  wantAll(): void {
+  clearUnwanted(): void {
     this.leaving = undefined;
   }
 
@@ -68,7 +68,7 @@ export class Known {
   }
 
   /** Has the cart read before changes are sent, because other devices or tabs may have changed it. */
-  doubt(): void {
+  markOutdated(): void {
     this.isDoubted = true;
   }
 
@@ -76,25 +76,25 @@ export class Known {
     return this.isRead || this.amounts.has(key);
   }
 
-  amountOf(key: string): number {
+  quantityOf(key: string): number {
     return this.amounts.get(key) ?? 0;
   }
 
-  set(key: string, amount: number): void {
-    this.amounts.set(key, cleanQuantity(amount));
+  setQuantity(key: string, amount: number): void {
+    this.amounts.set(key, roundQuantity(amount));
   }
 
   /** Returns how much more of a line the shopper wants than the server is known to have. */
-  moreIn(key: string, line?: RequestLine): number {
-    return cleanQuantity(amountIn(line) - this.amountOf(key));
+  differenceTo(key: string, line?: RequestLine): number {
+    return roundQuantity(requestedQuantity(line) - this.quantityOf(key));
   }
 
   /**
    * Whether no other device seems to have changed the line: the server's quantity `now` is the last known one, or one
    * that this device has sent without getting a response.
    */
-  isAsLeft(key: string, now: number): boolean {
-    return now === this.amountOf(key) || (this.has(key) && this.unanswered.has(key, now));
+  isUnchangedElsewhere(key: string, now: number): boolean {
+    return now === this.quantityOf(key) || (this.has(key) && this.unanswered.has(key, now));
   }
 
   /**
@@ -102,16 +102,16 @@ export class Known {
    * device has left on the server. Returns the merged quantity. If both have reduced the line, only the greater
    * reduction counts.
    */
-  together(key: string, line: RequestLine, now: number): number {
-    const own = amountIn(line);
-    if (this.isAsLeft(key, now) || !isProduct(line)) return own;
-    const there = this.amountOf(key);
+  mergeQuantities(key: string, line: RequestLine, now: number): number {
+    const own = requestedQuantity(line);
+    if (this.isUnchangedElsewhere(key, now) || !isProduct(line)) return own;
+    const there = this.quantityOf(key);
     const isReducedTwice = own < there && now < there;
-    return isReducedTwice ? Math.min(own, now) : cleanQuantity(now + own - there);
+    return isReducedTwice ? Math.min(own, now) : roundQuantity(now + own - there);
   }
 
   /** Stores the quantities from a response. */
-  take(amounts: Map<string, number>): void {
+  replaceQuantities(amounts: Map<string, number>): void {
     this.amounts = amounts;
   }
 
@@ -121,6 +121,6 @@ export class Known {
     this.leaving = undefined;
     this.readAt = Date.now();
     this.isDoubted &&= !isAsked;
-    this.unanswered.noteRead();
+    this.unanswered.dropExpired();
   }
 }

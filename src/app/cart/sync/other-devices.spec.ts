@@ -1,5 +1,5 @@
 import { type CartRequest, createCart, product } from '../../../testing/cart';
-import { openPage } from '../../../testing/page';
+import { trackPage } from '../../../testing/page';
 import type { ServerCartAnswer } from '../types';
 
 const MINUTE = 60_000;
@@ -14,7 +14,7 @@ const remove = (cart: Device) => cart.removeLine(cart.lines['10'], true);
 const clear = (cart: Device) => void cart.clear();
 const type = (quantity: number) => (cart: Device) => {
   const line = Object.assign(cart.lines['10'], { quantity });
-  cart.preview(line, true);
+  cart.previewQuantity(line, true);
   cart.quantityChanged(line);
 };
 
@@ -131,7 +131,7 @@ it.each([
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
   let isDown = false;
   const answer = async () => (isDown ? Promise.reject({ statusCode: 0 }) : { cart: { id: 7, lines: [{ ...there }] } });
-  const close = openPage();
+  const close = trackPage();
   let { cart, requests } = createCart({ answer });
   await cart.init({ forceCreation: true });
   Object.assign(there, { quantity: 2, weighableProductUnits: 0 });

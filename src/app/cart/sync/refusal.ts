@@ -14,7 +14,7 @@ export function refusedLines({ response }: RequestError, { changes }: Sent): Ref
 }
 
 /** Returns the options that belong to the lines, for the request that sends the lines later. */
-export const ofLines = ({
+export const lineOptions = ({
   source,
   originatedId,
   skipActiveProductsValidation,

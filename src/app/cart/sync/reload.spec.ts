@@ -1,5 +1,5 @@
 import { CartRequest, createCart, product } from '../../../testing/cart';
-import { openPage } from '../../../testing/page';
+import { trackPage } from '../../../testing/page';
 import { Session } from '../../account/session';
 import type { ServerCartAnswer } from '../types';
 
@@ -31,7 +31,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
   localStorage.setItem('serverCartId', '7');
-  close = openPage();
+  close = trackPage();
 });
 afterEach(() => {
   close();
@@ -71,7 +71,7 @@ it('unsent products from before a reload go into the next cart if another device
 it('declining another device’s order edit removes only that order’s products, even after a reload', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
-  sync.stayApart({ 20: 1 });
+  sync.keepSeparate({ 20: 1 });
   close();
   const deleted = (await linesSent(server(7, { 1: 1, 2: 1, 3: 1 }))).filter(line => 'delete' in line);
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);

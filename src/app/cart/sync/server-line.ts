@@ -1,11 +1,11 @@
 import { CART_LINE_TYPES } from '../enums';
-import { cleanQuantity, isProduct, lineKey } from '../line';
-import { inPieces, isUnitsWeighable } from '../../product/sale-unit';
+import { roundQuantity, isProduct, lineKey } from '../line';
+import { weightToPieces, isUnitsWeighable } from '../../product/sale-unit';
 import type { Product, SoldBy } from '../../product/product';
 import type { CartLine, DeletionLine, NewLine, RequestLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 
 /** Returns a line in the format in which it is sent to the server. */
-export function serverLine(line: CartLine): ServerCartLine {
+export function toServerLine(line: CartLine): ServerCartLine {
   const { quantity, soldBy, comments, isCase, metaData, adConversionUrl, adminComments, product, type } = line;
   const { productPropertyValue, areaId, deliveryTypeId } = line;
   return {
@@ -15,7 +15,7 @@ export function serverLine(line: CartLine): ServerCartLine {
     isCase,
     metaData,
     adConversionUrl,
-    adminComments: adminComments && fromBase64(adminComments),
+    adminComments: adminComments && decodeBase64(adminComments),
     productPropertyValueId: line.productPropertyValueId ?? productPropertyValue?.id,
     ...(line.isPseudo
       ? { isPseudo: true, text: String(product.id), categoryId: product.categories?.[0]?.id ?? null }
@@ -28,17 +28,17 @@ export function serverLine(line: CartLine): ServerCartLine {
 type Named = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
 
 /** Returns what to send to delete a line on the server. */
-export const deletionOf = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Named): DeletionLine =>
+export const toDeletionLine = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Named): DeletionLine =>
   isPseudo
     ? { delete: true, text, isPseudo }
     : { delete: true, retailerProductId, isCase: !!isCase, type: type ?? CART_LINE_TYPES.PRODUCT };
 
 /** Returns the quantity in a line of a request, or 0 for a deletion. */
-export const amountIn = (line?: RequestLine): number => (line && 'quantity' in line ? line.quantity : 0);
+export const requestedQuantity = (line?: RequestLine): number => (line && 'quantity' in line ? line.quantity : 0);
 
 /** Returns the line with another quantity, or its deletion if that is 0. */
-export function withAmount(line: RequestLine, quantity: number): RequestLine {
-  if (!quantity) return deletionOf(line);
+export function withQuantity(line: RequestLine, quantity: number): RequestLine {
+  if (!quantity) return toDeletionLine(line);
   const { delete: _, ...rest } = { delete: true, ...line };
   return { ...rest, quantity };
 }
@@ -49,14 +49,14 @@ export function additionsBeyond(
   lines: RequestLines,
 ): Record<string, ServerCartLine> {
   const beyond = Object.entries(lines).flatMap(([key, line]) => {
-    const quantity = isProduct(line) ? cleanQuantity(amountIn(line) - (quantities[key] ?? 0)) : 0;
-    return quantity > 0 ? [[key, withAmount(line, quantity)]] : [];
+    const quantity = isProduct(line) ? roundQuantity(requestedQuantity(line) - (quantities[key] ?? 0)) : 0;
+    return quantity > 0 ? [[key, withQuantity(line, quantity)]] : [];
   });
   return Object.fromEntries(beyond);
 }
 
 /** Returns the decoded text, or an empty string if it can't be decoded. */
-function fromBase64(text: string): string {
+function decodeBase64(text: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(Uint8Array.from(atob(text), sign => sign.charCodeAt(0)));
   } catch {
@@ -82,13 +82,17 @@ export const isOldWeight = ({ isCase, quantity }: Pick<ServerLine, 'isCase' | 'q
 /** Converts the server's quantity to units if the shopper chose units, and an old weight to pieces. */
 export function serverQuantity(from: ServerLine, product: Product): number {
   const { isCase, weighableProductUnits, quantity } = from;
-  if (isOldWeight(from, product)) return inPieces(quantity, weighableProductUnits);
+  if (isOldWeight(from, product)) return weightToPieces(quantity, weighableProductUnits);
   const inUnits = !isCase && isUnitsWeighable(product) && weighableProductUnits && quantity;
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
 }
 
 /** Like `serverQuantity`, but in the units or weight that the shopper has chosen here if the line `isChanged`. */
-export function amountOf(from: ServerLine, here: Partial<CartLine> | undefined, isChanged: boolean): number {
+export function quantityInChosenUnit(
+  from: ServerLine,
+  here: Partial<CartLine> | undefined,
+  isChanged: boolean,
+): number {
   const product = from.product ?? here?.product;
   if (!product) return from.quantity;
   const soldBy = isChanged && isUnitsWeighable(product) && here?.soldBy;

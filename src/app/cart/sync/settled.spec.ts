@@ -1,5 +1,5 @@
 import { createCart, product } from '../../../testing/cart';
-import { cartSettled, cartSettledWithin } from './settled';
+import { waitUntilSynced, waitUntilSyncedOrLate } from './settled';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const failure = (statusCode: number, error?: string) => Promise.reject({ statusCode, response: { error } });
@@ -15,8 +15,8 @@ it('cartSettled sends the last change at once, and waits until the server has it
   const { cart, events, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [] } }) });
   await pass(1000);
   await cart.addLine({ product: product(2) });
-  expect(cart).toMatchObject({ isInStep: false, sendingSucceeded: true });
-  const settled = cartSettled(cart, events);
+  expect(cart).toMatchObject({ isSynced: false, sendingSucceeded: true });
+  const settled = waitUntilSynced(cart, events);
   await pass(100);
   await settled;
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ retailerProductId: 2 }]);
@@ -31,11 +31,11 @@ it('cartSettled requests the cart again if the server has refused the first requ
     answer: async () => (answers.pop() ?? (() => ({ cart: { id: 7, lines: [] } })))(),
   });
   await pass(1000);
-  expect(cart.isInStep).toBe(false);
-  const settled = cartSettled(cart, events);
+  expect(cart.isSynced).toBe(false);
+  const settled = waitUntilSynced(cart, events);
   await pass(100);
   await settled;
-  expect(cart.isInStep).toBe(true);
+  expect(cart.isSynced).toBe(true);
 });
 
 it('cartSettledWithin waits until forceUpdate has both read and sent the cart', async () => {
@@ -44,9 +44,9 @@ it('cartSettledWithin waits until forceUpdate has both read and sent the cart', 
   });
   await pass(1000);
   void cart.forceUpdate();
-  const isInStep = cartSettledWithin(cart, events).then(() => cart.isInStep);
+  const isSynced = waitUntilSyncedOrLate(cart, events).then(() => cart.isSynced);
   await pass(2000);
-  expect(await isInStep).toBe(true);
+  expect(await isSynced).toBe(true);
   expect(requests).toHaveLength(3);
 });
 

@@ -8,14 +8,14 @@ import type { SendOptions } from '../types';
 const PATIENCE = 10_000;
 
 /** Waits until the server has the cart as it is here, and the totals are calculated. */
-export async function cartSettled(cart: Cart, events: Events): Promise<void> {
-  while (cart.total.calculating || !cart.isInStep) {
+export async function waitUntilSynced(cart: Cart, events: Events): Promise<void> {
+  while (cart.total.calculating || !cart.isSynced) {
     if (cart.total.calculating) {
       await events.next('cart.totalCalculated');
       continue;
     }
     // Sends waiting changes at once, and repeats a request that was refused.
-    if (cart.isAtRest) quietly(cart.init());
+    if (cart.isIdle) quietly(cart.init());
     // A refusal of lines is a response as well.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
     // Other code that waited for the response may change the cart again.
@@ -23,27 +23,27 @@ export async function cartSettled(cart: Cart, events: Events): Promise<void> {
   }
 }
 
-/** Like `cartSettled`, but waits no longer than `ms`, because the connection may be lost. */
-export const cartSettledWithin = (cart: Cart, events: Events, ms = PATIENCE): Promise<void> =>
-  Promise.race([cartSettled(cart, events), wait(ms)]);
+/** Like `waitUntilSynced`, but waits no longer than `ms`, because the connection may be lost. */
+export const waitUntilSyncedOrLate = (cart: Cart, events: Events, ms = PATIENCE): Promise<void> =>
+  Promise.race([waitUntilSynced(cart, events), wait(ms)]);
 
 /**
  * Waits for a save, and after an outage also for the automatic retries. Rejects if the server refuses the save, or if
  * no retry succeeds in time.
  */
-export async function savedInTheEnd(cart: Cart, events: Events, saving: Promise<unknown>): Promise<void> {
+export async function waitUntilSaved(cart: Cart, events: Events, saving: Promise<unknown>): Promise<void> {
   try {
     await saving;
   } catch (failure) {
     if (!isOutage(failure)) throw failure;
-    await cartSettledWithin(cart, events);
-    if (!cart.isInStep) throw failure;
+    await waitUntilSyncedOrLate(cart, events);
+    if (!cart.isSynced) throw failure;
   }
 }
 
 /** Reads the cart again, because another device may have changed it. Returns whether that succeeded in time. */
-export async function readAnew(cart: Cart, events: Events, options?: SendOptions): Promise<boolean> {
+export async function readCartAgain(cart: Cart, events: Events, options?: SendOptions): Promise<boolean> {
   quietly(cart.init(options));
-  await cartSettledWithin(cart, events);
-  return cart.isInStep;
+  await waitUntilSyncedOrLate(cart, events);
+  return cart.isSynced;
 }

@@ -17,14 +17,14 @@ export class Suspects {
    * Returns the changes to send next. Suspects wait until a request without them has succeeded, because a server that
    * always fails proves nothing about them.
    */
-  next<Change>(all: [string, Change][], isTrial: boolean): [string, Change][] {
+  selectNext<Change>(all: [string, Change][], isTrial: boolean): [string, Change][] {
     const others = all.filter(([key]) => !this.has(key));
     if (others.length || isTrial) return others;
     return [...all].sort(([a], [b]) => this.failures.get(a)! - this.failures.get(b)!).slice(0, 1);
   }
 
   /** Marks the lines of a failed request as suspects. Returns the line that is known to be the cause, if any. */
-  failed(keys: string[], isRefused: boolean): string | undefined {
+  noteFailure(keys: string[], isRefused: boolean): string | undefined {
     // A request without lines has failed as well, so the suspects aren't the cause.
     if (!keys.length) this.failures.clear();
     const [key] = keys;
@@ -32,12 +32,12 @@ export class Suspects {
     const count = before === undefined ? 0 : before + 1;
     for (const each of keys) this.failures.set(each, count);
     if (count < TRIES_ALONE && !(count && isRefused)) return undefined;
-    this.acquit(key);
+    this.removeSuspects(key);
     return key;
   }
 
   /** Removes these lines from the suspects, for example because the server has accepted them. */
-  acquit(...keys: string[]): void {
+  removeSuspects(...keys: string[]): void {
     for (const key of keys) this.failures.delete(key);
   }
 }

@@ -1,7 +1,7 @@
 import type { CartLines } from '../cart-lines';
 import type { Changes } from './changes';
 import { CART_LINE_TYPES } from '../enums';
-import { join } from './joining';
+import { mergeWithServer } from './joining';
 import { lineKey } from '../line';
 import { clearGifts, priceLine } from '../price';
 import { isOldWeight, serverKey, serverQuantity, serverSoldBy, toNewLine } from './server-line';
@@ -36,17 +36,17 @@ interface Taking {
 }
 
 /** Applies the server's lines to the cart, and merges them with waiting changes. Returns the lines that are new. */
-export function takeIn(server: ServerLine[], taking: Taking): CartLine[] {
+export function applyServerLines(server: ServerLine[], taking: Taking): CartLine[] {
   const { held, changes, locals } = taking;
-  for (const line of join(changes, server)) {
+  for (const line of mergeWithServer(changes, server)) {
     // A product that was removed here stays if another device has added more. Its comments then come from the server.
     if (line.removed) delete line.wishesThere;
-    reckon(line, taking);
+    updateAfterChange(line, taking);
   }
   const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
   for (const from of server) {
-    followMassCoupon(from, taking);
+    changeMassCouponKey(from, taking);
     const key = serverKey(from);
     let line = held.byKey[key];
     // The waiting change, if the line isn't shown here yet.
@@ -54,47 +54,47 @@ export function takeIn(server: ServerLine[], taking: Taking): CartLine[] {
     if (own && 'delete' in own) continue;
     const isServerRight = !line || unchanged.delete(line);
     if (!line) {
-      line = held.put(toNewLine(from, locals.languageId), locals);
+      line = held.addOrIncrease(toNewLine(from, locals.languageId), locals);
       added.push(line);
     }
-    accept(line, from, isServerRight, taking);
-    if (own) changeAgain(line, own, taking);
+    applyServerLine(line, from, isServerRight, taking);
+    if (own) reapplyChange(line, own, taking);
   }
-  held.drop([...unchanged]);
+  held.deleteKeepingQuantity([...unchanged]);
   return added;
 }
 
 /** For a mass coupon, the server issues a coupon with another id. Gives the line here the new key. */
-function followMassCoupon(from: ServerLine, { held, changes }: Taking): void {
+function changeMassCouponKey(from: ServerLine, { held, changes }: Taking): void {
   const old = lineKey(from.massCouponId, from.isCase);
   const key = serverKey(from);
   if (!from.isForAllUsers || !from.massCouponId || !changes.isSent(old) || key === old) return;
-  held.rename(old, key);
-  changes.rename(old, key, from);
+  held.changeKey(old, key);
+  changes.changeKey(old, key, from);
 }
 
 /** Applies the server's data to a line. Replaces the quantity only if `isServerRight`. */
-function accept(line: CartLine, from: ServerLine, isServerRight: boolean, taking: Taking): void {
+function applyServerLine(line: CartLine, from: ServerLine, isServerRight: boolean, taking: Taking): void {
   const { held, changes, locals, isCouponPriceZero } = taking;
   const { product } = line;
   const isChanged = !isServerRight && changes.waiting.has(serverKey(from));
   const wishesThere = { comments: from.comments, productPropertyValueId: from.productPropertyValue?.id };
-  if (isChanged && !changes.isSent(serverKey(from))) followWishes(line, wishesThere);
+  if (isChanged && !changes.isSent(serverKey(from))) adoptOtherWishes(line, wishesThere);
   line.wishesThere = wishesThere;
   if (!from.isPseudo) {
     if (from.product) for (const field of SALE_FIELDS) delete product[field];
     Object.assign(product, from.product, { id: from.retailerProductId });
-    held.tellStock(product);
+    held.updateStock(product);
   }
   if (isServerRight) {
     const quantity = serverQuantity(from, product);
     Object.assign(line, { comments: from.comments, metaData: from.metaData, quantity, oldQuantity: quantity });
     line.removed &&= !quantity;
     if (!line.removed && quantity <= 0) {
-      held.mark([line]);
-      changes.note([line]);
+      held.markRemoved([line]);
+      changes.markChanged([line]);
       // Sends the quantity in whole pieces, because the product is no longer sold by weight.
-    } else if (isOldWeight(from, product)) changes.note([line]);
+    } else if (isOldWeight(from, product)) changes.markChanged([line]);
   }
   line.type = from.type ?? line.type;
   line.sellDates = from.sellDates;
@@ -125,7 +125,7 @@ function accept(line: CartLine, from: ServerLine, isServerRight: boolean, taking
  * Takes over the comments and the product property that another device has set on a line, unless the shopper has
  * changed the same field here. The line has another change that is waiting, for example of its quantity.
  */
-function followWishes(line: CartLine, there: CartLine['wishesThere'] & object): void {
+function adoptOtherWishes(line: CartLine, there: CartLine['wishesThere'] & object): void {
   for (const wish of ['comments', 'productPropertyValueId'] as const) {
     const isOwn = (line[wish] || undefined) !== (line.wishesThere?.[wish] || undefined);
     if (!isOwn) Object.assign(line, { [wish]: there[wish] });
@@ -133,19 +133,19 @@ function followWishes(line: CartLine, there: CartLine['wishesThere'] & object): 
 }
 
 /** Applies a waiting change to a line that has just been added from the server's cart. */
-function changeAgain(line: CartLine, own: ServerCartLine, taking: Taking): void {
+function reapplyChange(line: CartLine, own: ServerCartLine, taking: Taking): void {
   line.quantity = own.quantity;
   line.comments = own.comments || line.comments;
   line.metaData = own.metaData ?? line.metaData;
   line.productPropertyValueId = own.productPropertyValueId ?? line.productPropertyValueId;
   line.soldBy = own.soldBy ?? line.soldBy;
-  reckon(line, taking);
+  updateAfterChange(line, taking);
 }
 
 /** Updates a line after its quantity has changed. */
-function reckon(line: CartLine, { held, locals }: Taking): void {
+function updateAfterChange(line: CartLine, { held, locals }: Taking): void {
   line.removed = !line.quantity;
-  held.limit(line);
+  held.limitQuantity(line);
   line.oldQuantity = line.quantity;
   clearGifts(line);
   priceLine(line, locals);

@@ -22,12 +22,12 @@ export function trafficParams(
   if (isForeign && referrer.includes(hostname)) return undefined;
   const query = href.split('?').slice(1).join('?').split('#')[0];
   const params = query.split('&').map(piece => piece.split('=') as [string, string | undefined]);
-  const kept = params.filter(([name]) => name && !PERSONAL.includes(decoded(name)));
+  const kept = params.filter(([name]) => name && !PERSONAL.includes(decodeOrKeep(name)));
   const entries = [...(isForeign ? [['dr', referrer]] : []), ...kept.map(([name, value]) => [name, value])];
   return entries.length ? Object.fromEntries(entries) : undefined;
 }
 
-function decoded(name: string): string {
+function decodeOrKeep(name: string): string {
   try {
     return decodeURIComponent(name);
   } catch {

@@ -1,5 +1,5 @@
 import type { RequestLines } from '../types';
-import { amountIn } from './server-line';
+import { requestedQuantity } from './server-line';
 
 /** How long a request without a response may still reach the server. */
 const MAY_COME = 60_000;
@@ -11,7 +11,7 @@ export interface Late {
   until: number;
 }
 
-export const late = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
+export const toLateRequest = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
 
 /** Requests that got no response. Only reading the cart shows whether the server has applied their changes. */
 export class Unanswered {
@@ -22,18 +22,18 @@ export class Unanswered {
   }
 
   /** Call this when the cart has been read. Keeps only requests that may still reach the server. */
-  noteRead(): void {
+  dropExpired(): void {
     this.requests = this.requests.filter(({ until }) => Date.now() < until);
   }
 
   /** Whether one of the requests contained the line, with this quantity if one is given. */
   has(key: string, quantity?: number): boolean {
     const lines = this.requests.flatMap(({ lines: { [key]: line } }) => line ?? []);
-    return lines.some(line => quantity === undefined || amountIn(line) === quantity);
+    return lines.some(line => quantity === undefined || requestedQuantity(line) === quantity);
   }
 
   /** Takes over another tab's unanswered requests, but only the lines that this tab has changes for. */
-  learn(requests: Late[], isOurs: (key: string) => boolean): void {
+  adoptFromTab(requests: Late[], isOurs: (key: string) => boolean): void {
     for (const { lines, until } of requests) {
       const ours = Object.entries(lines).filter(([key]) => isOurs(key));
       if (ours.length) this.requests.push({ lines: Object.fromEntries(ours), until });
@@ -41,11 +41,11 @@ export class Unanswered {
   }
 
   /** Removes a line from all requests, because another tab sends it now. */
-  forget(key: string): void {
+  removeLine(key: string): void {
     for (const { lines } of this.requests) delete lines[key];
   }
 
-  add(lines: RequestLines): void {
-    this.requests.push(late(lines));
+  addRequest(lines: RequestLines): void {
+    this.requests.push(toLateRequest(lines));
   }
 }

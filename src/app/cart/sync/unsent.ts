@@ -1,13 +1,13 @@
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
-import { cleanQuantity, isProduct } from '../line';
+import { roundQuantity, isProduct } from '../line';
 import type { RequestLines } from '../types';
 import { Additions } from './additions';
 import type { Changes } from './changes';
 import { Known, type Unwanted } from './known';
-import { additionsBeyond, amountIn, withAmount } from './server-line';
-import { type Late, late } from './unanswered';
-import { isOld, linesOf } from './waiting';
+import { additionsBeyond, requestedQuantity, withQuantity } from './server-line';
+import { type Late, toLateRequest } from './unanswered';
+import { isOld, requestLines } from './waiting';
 
 const KEY = 'unsentCartLines';
 /** Key for changes of a shopper who is no longer logged in: the login expired, or a link logged in somebody else. */
@@ -38,9 +38,9 @@ interface Unsent {
 }
 
 /** Returns the stored changes. Another shopper's changes are set aside instead, until that shopper's next login. */
-function storedFor(owner?: number): string | null {
+function takeStoredFor(owner?: number): string | null {
   const text = onDevice.getItem(KEY);
-  const { owner: other = owner } = read(text);
+  const { owner: other = owner } = parseUnsent(text);
   if (!text || other === owner) return text;
   onDevice.setItem(ASIDE, text);
   onDevice.removeItem(KEY);
@@ -48,56 +48,56 @@ function storedFor(owner?: number): string | null {
 }
 
 /** Stores the changes that the server hasn't confirmed, for the next start of the app. */
-export function keepUnsent(changes: Changes, cartId?: number): void {
-  const stored = storedFor(changes.owner);
+export function storeUnsent(changes: Changes, cartId?: number): void {
+  const stored = takeStoredFor(changes.owner);
   // Text that this tab hasn't stored comes from another tab.
   const others = stored === changes.stored ? null : stored;
   const hasNone = changes.isEmpty && !changes.known.unwanted;
   if (others && hasNone) return void (changes.stored = null);
-  adopt(changes, unsentIn(others, cartId));
-  const unsent = unsentOf(changes, cartId);
+  adoptFromTab(changes, parseApplicable(others, cartId));
+  const unsent = collectUnsent(changes, cartId);
   changes.stored = hasNone ? null : JSON.stringify(unsent);
   if (changes.stored) onDevice.setItem(KEY, changes.stored);
   else onDevice.removeItem(KEY);
 }
 
 /** Takes over the changes that another tab has stored, because this tab is about to overwrite them. */
-function adopt(changes: Changes, { lines, there, at, typed, additions, sent }: Unsent): void {
+function adoptFromTab(changes: Changes, { lines, there, at, typed, additions, sent }: Unsent): void {
   const { known, waiting } = changes;
   for (const [key, line] of Object.entries(lines)) {
     const { [key]: here } = changes.lines;
-    const own = waiting.wanted(key);
-    const more = changes.additions.learn(key, additions[key]);
+    const own = waiting.wantedLine(key);
+    const more = changes.additions.adoptFromTab(key, additions[key]);
     if (!more || (own && !isProduct(line))) continue;
-    if (!known.has(key) && key in there) known.set(key, there[key]);
-    const before = own ? amountIn(own) : known.amountOf(key);
-    const quantity = Math.max(cleanQuantity(before + more), 0);
+    if (!known.has(key) && key in there) known.setQuantity(key, there[key]);
+    const before = own ? requestedQuantity(own) : known.quantityOf(key);
+    const quantity = Math.max(roundQuantity(before + more), 0);
     if (here) here.quantity = quantity;
     const isTyped = typed.includes(key) || waiting.get(key)?.isTyped;
-    waiting.put(key, { line: withAmount(line, quantity), at: at[key], isTyped });
-    known.doubt();
+    waiting.put(key, { line: withQuantity(line, quantity), at: at[key], isTyped });
+    known.markOutdated();
   }
-  known.unanswered.learn(sent, key => changes.has(key));
+  known.unanswered.adoptFromTab(sent, key => changes.has(key));
 }
 
-function unsentOf(changes: Changes, cartId?: number): Unsent {
+function collectUnsent(changes: Changes, cartId?: number): Unsent {
   const { additions, isForOrder, known, waiting } = changes;
   const underway = [...(changes.underway?.changes ?? [])];
   // Includes the request in progress, because it may fail.
   const all = [...underway, ...waiting.all];
-  const lines = linesOf(all);
-  for (const [key, line] of Object.entries(lines)) additions.name(key, known.moreIn(key, line));
+  const lines = requestLines(all);
+  for (const [key, line] of Object.entries(lines)) additions.assignId(key, known.differenceTo(key, line));
   const there = Object.keys(lines).filter(key => known.has(key));
   return {
     owner: changes.owner,
     cartId,
     keptAt: Date.now(),
     lines,
-    there: Object.fromEntries(there.map(key => [key, known.amountOf(key)])),
+    there: Object.fromEntries(there.map(key => [key, known.quantityOf(key)])),
     at: Object.fromEntries(all.map(([key, { at }]) => [key, at])),
     typed: all.flatMap(([key, { isTyped }]) => (isTyped ? key : [])),
     additions: additions.byKey,
-    sent: [...known.unanswered.all, late(linesOf(underway))],
+    sent: [...known.unanswered.all, toLateRequest(requestLines(underway))],
     unwanted: known.unwanted,
     unwantedUntil: known.unwantedUntil,
     isForOrder,
@@ -106,42 +106,42 @@ function unsentOf(changes: Changes, cartId?: number): Unsent {
 
 /** Replaces the changes here with those that an earlier page left unsent, as far as they apply to this cart. */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
-  changes.stored = storedFor(changes.owner);
-  begin(changes, unsentIn(changes.stored, cartId));
+  changes.stored = takeStoredFor(changes.owner);
+  replaceChanges(changes, parseApplicable(changes.stored, cartId));
 }
 
 /** Restores the changes that waited for this shopper's next login. Returns the id of the cart to continue with. */
-export function takeBack(changes: Changes, cartId?: number): number | undefined {
-  const unsent = read(onDevice.getItem(ASIDE));
+export function restoreSetAside(changes: Changes, cartId?: number): number | undefined {
+  const unsent = parseUnsent(onDevice.getItem(ASIDE));
   if (!unsent.owner || unsent.owner !== changes.owner) return cartId;
   onDevice.removeItem(ASIDE);
   if (!cartId && changes.isEmpty) {
-    begin(changes, unsent);
+    replaceChanges(changes, unsent);
     return unsent.cartId;
   }
   // The shopper has begun another cart meanwhile. If the two carts are merged, the new cart's quantities win. So the
   // new cart gets only products that the old cart didn't have yet.
   const news = Object.entries(unsent.lines).filter(([key]) => !unsent.there[key]);
-  if (!unsent.isForOrder) changes.add(additionsBeyond({}, Object.fromEntries(news)));
+  if (!unsent.isForOrder) changes.addQuantities(additionsBeyond({}, Object.fromEntries(news)));
   return cartId;
 }
 
-function begin(changes: Changes, unsent: Unsent): void {
+function replaceChanges(changes: Changes, unsent: Unsent): void {
   const { lines, there, at, typed } = unsent;
-  changes.forget();
+  changes.reset();
   changes.isForOrder = !!unsent.isForOrder;
   changes.additions = new Additions(unsent.additions);
   const known = (changes.known = new Known(unsent.sent));
-  if (!isOld(unsent.keptAt)) known.begin(unsent.unwanted, unsent.unwantedUntil);
+  if (!isOld(unsent.keptAt)) known.requireReading(unsent.unwanted, unsent.unwantedUntil);
   for (const [key, line] of Object.entries(lines)) {
     changes.waiting.put(key, { line, at: at[key], isTyped: typed.includes(key) });
-    if (key in there) known.set(key, there[key]);
+    if (key in there) known.setQuantity(key, there[key]);
   }
 }
 
 /** Returns the stored changes that apply to this cart. */
-function unsentIn(text: string | null, cartId?: number): Unsent {
-  const stored = read(text);
+function parseApplicable(text: string | null, cartId?: number): Unsent {
+  const stored = parseUnsent(text);
   const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
   if (storedId === cartId) return stored;
   // The changes were for another cart, or for one that had yet to be created. Keeps only products that were added.
@@ -149,10 +149,15 @@ function unsentIn(text: string | null, cartId?: number): Unsent {
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));
-  return { ...read(null), additions, at, lines: additionsBeyond(storedId ? there : {}, Object.fromEntries(left)) };
+  return {
+    ...parseUnsent(null),
+    additions,
+    at,
+    lines: additionsBeyond(storedId ? there : {}, Object.fromEntries(left)),
+  };
 }
 
-function read(text: string | null): Unsent {
+function parseUnsent(text: string | null): Unsent {
   const nothing = { additions: {}, at: {}, lines: {}, sent: [], there: {}, typed: [] };
   return { ...nothing, ...tryParseJson<Partial<Unsent>>(text, {}) };
 }

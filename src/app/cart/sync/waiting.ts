@@ -1,5 +1,5 @@
 import type { CartLine, RequestLine, RequestLines } from '../types';
-import { serverLine } from './server-line';
+import { toServerLine } from './server-line';
 
 /** After this time, a change is dropped if another device has changed the line since. New lines are always sent. */
 const HOLDS_FOR = 60 * 60_000;
@@ -18,7 +18,7 @@ export interface Change {
 
 export type SentChange = Change & Required<Pick<Change, 'line'>>;
 
-export const linesOf = (changes: Iterable<[string, SentChange]>): RequestLines =>
+export const requestLines = (changes: Iterable<[string, SentChange]>): RequestLines =>
   Object.fromEntries([...changes].map(([key, { line }]) => [key, line]));
 
 /** The changes that wait to be sent, by line key. */
@@ -32,14 +32,17 @@ export class Waiting extends Map<string, Change> {
   }
 
   /** Returns the line as the shopper wants it. */
-  wanted(key: string): RequestLine | undefined {
+  wantedLine(key: string): RequestLine | undefined {
     const { [key]: line } = this.lines;
-    return line ? serverLine(line) : this.get(key)?.line;
+    return line ? toServerLine(line) : this.get(key)?.line;
   }
 
   /** All changes, those of lines here first. Their order decides which lines exceed a limit of the server. */
   get all(): [string, SentChange][] {
     const here = Object.keys(this.lines).filter(key => this.has(key));
-    return [...new Set([...here, ...this.keys()])].map(key => [key, { ...this.get(key)!, line: this.wanted(key)! }]);
+    return [...new Set([...here, ...this.keys()])].map(key => [
+      key,
+      { ...this.get(key)!, line: this.wantedLine(key)! },
+    ]);
   }
 }

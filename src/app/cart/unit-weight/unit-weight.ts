@@ -66,15 +66,15 @@ export class QvUnitWeight implements DoCheck {
       line.oldQuantity = Math.ceil(line.oldQuantity ?? 0);
       line.quantity = Math.ceil(line.quantity ?? 0);
     }
-    this.sellBy('Unit');
+    this.switchSoldBy('Unit');
   }
 
   protected onWeightClick(): void {
     if (this.onWeight()?.() || this.mode !== 'Unit') return;
-    this.sellBy('Weight');
+    this.switchSoldBy('Weight');
   }
 
-  private sellBy(soldBy: SoldBy): void {
+  private switchSoldBy(soldBy: SoldBy): void {
     const cartLine = this.cartLine();
     this.product().soldBy = soldBy;
     if (!cartLine) return;
@@ -84,7 +84,7 @@ export class QvUnitWeight implements DoCheck {
     const line = Object.values(this.cart.lines).find(each => each === cartLine);
     if (!line) return;
     // Counts as typed, because the quantity is in another unit now, and can't be added to the old one.
-    this.cart.preview(line, true);
+    this.cart.previewQuantity(line, true);
     this.cart.quantityChanged(line);
   }
 }

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { Root } from '../../frame/root';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { EnLanguage } from '../../translations/languages';
@@ -25,7 +25,7 @@ it.each([
   const shell = { barcodeScanner, permissions: { openSettings: vi.fn(), getStatus: async () => 'denied' } };
   const design = { alert: vi.fn(), confirm: vi.fn((_question: object) => Promise.resolve(true)) };
   const popup = { CameraPermissionPopup: { text: { en: 'We read barcodes' } } };
-  useDisplay({ language: EnLanguage } as never);
+  setDisplay({ language: EnLanguage } as never);
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: { language: EnLanguage } },

@@ -1,11 +1,11 @@
 import { Injectable, Injector, inject } from '@angular/core';
-import { whatFailed } from '../../frame/api/outage';
+import { outageText } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { type CameraPermissionPopup, Retailer } from '../../frame/config/retailer';
 import { DialogAvailability } from '../../frame/dialogs/dialog-availability';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import type { NativeShell } from '../../frame/shell/native-shell';
@@ -36,15 +36,15 @@ export class BarcodeScanner {
    * cause. While a scan is in progress, further calls return its result.
    */
   scan(): Promise<string | undefined> {
-    return (this.scanning ??= this.read().finally(() => (this.scanning = undefined)));
+    return (this.scanning ??= this.scanOrExplain().finally(() => (this.scanning = undefined)));
   }
 
-  private async read(): Promise<string | undefined> {
+  private async scanOrExplain(): Promise<string | undefined> {
     const shell = this.native.shell && (await this.native.ready);
     try {
       return await (shell?.barcodeScanner ? this.scanNatively(shell.barcodeScanner) : this.scanInPage());
     } catch (reason) {
-      await this.explain(reason, shell);
+      await this.showScanFailure(reason, shell);
       return undefined;
     }
   }
@@ -66,21 +66,21 @@ export class BarcodeScanner {
   }
 
   private async scanInPage(): Promise<string> {
-    const { WebBarcodeScanner } = await insist(() => import('./web-barcode-scanner'));
+    const { WebBarcodeScanner } = await loadWithRetries(() => import('./web-barcode-scanner'));
     return this.injector.get(WebBarcodeScanner).scan();
   }
 
-  private async explain(reason: unknown, shell?: NativeShell): Promise<void> {
+  private async showScanFailure(reason: unknown, shell?: NativeShell): Promise<void> {
     const { name, message, cancelled } = Object(reason) as Partial<Error & { cancelled: boolean }>;
     if (reason === 'cancelled' || cancelled) return;
-    if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.askForCamera(shell);
+    if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.showCameraPermissionDialog(shell);
     const cause = name === 'NotFoundError' ? translate('No camera found') : (message ?? String(reason));
     // If code failed to load, the message contains only the URL of a file. Shows a general text instead.
-    if (name === 'TypeError' || !cause) return this.design.alert(whatFailed());
+    if (name === 'TypeError' || !cause) return this.design.alert(outageText());
     await this.design.alert({ content: translate('Scanning failed: ') + cause });
   }
 
-  private async askForCamera(shell?: NativeShell): Promise<void> {
+  private async showCameraPermissionDialog(shell?: NativeShell): Promise<void> {
     const own = await quietly(this.retailer.getCameraPermissionPopupSettings());
     const { culture } = this.config.language;
     const text = (name: keyof CameraPermissionPopup) =>

@@ -11,7 +11,7 @@ import { task } from '../../frame/task';
 import { QvFocusManagement } from '../../frame/widgets/focus-management';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { PageTitle } from '../../frame/widgets/page-title';
-import { stayInPlace } from '../../frame/widgets/stay-in-place';
+import { keepInPlaceDuring } from '../../frame/widgets/stay-in-place';
 import type { Category } from './category';
 import { Tree } from './tree';
 
@@ -52,9 +52,9 @@ export class CategoriesCtrl implements DoCheck {
     const { department } = this;
     if (department === this.shown) return;
     this.shown = department;
-    const whole = department && withoutAisles(department);
+    const whole = department && soleProductCategory(department);
     // Only links lead here: after a tap, `toggleDepartment` goes straight to the products.
-    if (whole) return this.afterRender(() => this.openProducts(whole, 'replace'));
+    if (whole) return this.afterRender(() => this.goToProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
   }
@@ -64,24 +64,24 @@ export class CategoriesCtrl implements DoCheck {
   });
 
   protected get department(): Category | undefined {
-    return find(this.departments, this.state.params['level1']);
+    return findCategory(this.departments, this.state.params['level1']);
   }
 
   protected get aisle(): Category | undefined {
-    return find(this.department?.subCategories, this.state.params['level2']);
+    return findCategory(this.department?.subCategories, this.state.params['level2']);
   }
 
   /** Selector of the department that the Tab key reaches after the aisles of the open one. */
-  protected get nextSelector(): string | undefined {
+  protected get nextDepartmentSelector(): string | undefined {
     const next = this.departments?.[this.departments.indexOf(this.department!) + 1];
     return next && `#category_${next.id}`;
   }
 
   protected async toggleDepartment(department: Category): Promise<void> {
-    this.tell(department);
+    this.reportCategoryTap(department);
     const aisles = department.subCategories ?? [];
-    const whole = withoutAisles(department);
-    if (whole) this.openProducts(whole);
+    const whole = soleProductCategory(department);
+    if (whole) this.goToProducts(whole);
     else if (department === this.department) await this.open(null, null);
     else {
       // If the department has only one aisle, opens that, too.
@@ -91,18 +91,18 @@ export class CategoriesCtrl implements DoCheck {
   }
 
   protected toggleAisle(aisle: Category, button: HTMLElement): void {
-    this.tell(aisle);
+    this.reportCategoryTap(aisle);
     const [shelf, ...others] = aisle.subCategories ?? [];
-    if (!others.length) this.openProducts(shelf ?? aisle);
+    if (!others.length) this.goToProducts(shelf ?? aisle);
     else {
       const level2 = aisle === this.aisle ? null : aisle.id;
-      quietly(stayInPlace(button, () => this.open(this.department!.id, level2), this.injector));
+      quietly(keepInPlaceDuring(button, () => this.open(this.department!.id, level2), this.injector));
     }
   }
 
-  protected openShelf(shelf: Category): void {
-    this.tell(shelf);
-    this.openProducts(shelf);
+  protected openCategoryProducts(shelf: Category): void {
+    this.reportCategoryTap(shelf);
+    this.goToProducts(shelf);
   }
 
   private afterRender(then: () => void): void {
@@ -113,12 +113,12 @@ export class CategoriesCtrl implements DoCheck {
     return this.state.go('app.categories', { level1, level2 });
   }
 
-  private openProducts({ id }: Category, location: 'replace' | true = true): void {
+  private goToProducts({ id }: Category, location: 'replace' | true = true): void {
     const params = { categoryId: id, level1: null, level2: null };
     void this.state.go('app.categories.categoryProducts', params, { location });
   }
 
-  private tell(category: Category): void {
+  private reportCategoryTap(category: Category): void {
     void this.tree.getCategory(category.id).then(path => path && this.events.emit('categoryPage', path));
     const data = { category: 'Menu', action: 'Click', label: category.names };
     this.dataLayer.push(EVENTS.SELECT_CONTENT, { data });
@@ -129,10 +129,11 @@ export class CategoriesCtrl implements DoCheck {
  * If a department leaves the shopper nothing to choose, returns the category whose products to show at once: the
  * department's only aisle, or the department itself if it has no aisles.
  */
-function withoutAisles(department: Category): Category | undefined {
+function soleProductCategory(department: Category): Category | undefined {
   const [aisle, ...others] = department.subCategories ?? [];
   if (!aisle) return department;
   return others.length || (aisle.subCategories?.length ?? 0) > 1 ? undefined : aisle;
 }
 
-const find = (categories: Category[] | undefined, id: unknown) => categories?.find(each => each.id === Number(id));
+const findCategory = (categories: Category[] | undefined, id: unknown) =>
+  categories?.find(each => each.id === Number(id));

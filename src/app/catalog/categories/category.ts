@@ -36,10 +36,10 @@ export const actualType = (path: Category[]): CategoriesType =>
   path.map(({ type }) => type).find(type => type && type !== CATEGORIES_TYPES.INHERIT) ?? CATEGORIES_TYPES.REGULAR;
 
 /** Returns the category, followed by its parent and grandparent, if it has them. Undefined if the id is unknown. */
-export function pathTo(id: number, categories: Category[] = []): Category[] | undefined {
+export function findCategoryWithAncestors(id: number, categories: Category[] = []): Category[] | undefined {
   for (const category of categories) {
     if (category.id === id) return [category];
-    const path = pathTo(id, category.subCategories);
+    const path = findCategoryWithAncestors(id, category.subCategories);
     if (path) return [...path, category];
   }
   return undefined;

@@ -4,7 +4,7 @@ import { Session } from '../../account/session';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
-import { Category, CategoryTree, TREE, actualType, pathTo } from './category';
+import { Category, CategoryTree, TREE, actualType, findCategoryWithAncestors } from './category';
 import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 
 /** The category tree, reduced to the categories that the shopper may see at their branch. */
@@ -21,7 +21,7 @@ export class Tree {
    */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {
-      const tree = (this.tree = this.load());
+      const tree = (this.tree = this.loadVisibleTree());
       tree.catch(() => this.tree === tree && (this.tree = undefined));
     }
     return this.tree;
@@ -29,7 +29,7 @@ export class Tree {
 
   /** Returns the category, followed by its parent and grandparent, if it has them. Undefined if the id is unknown. */
   async getCategory(id: number | string): Promise<Category[] | undefined> {
-    return pathTo(Number(id), (await this.getTree()).categories);
+    return findCategoryWithAncestors(Number(id), (await this.getTree()).categories);
   }
 
   async getCategoryActualTypeByCategoryId(id: number | string): Promise<CategoriesType> {
@@ -42,24 +42,27 @@ export class Tree {
     return shelf ? this.getCategoryActualTypeByCategoryId(shelf.id) : CATEGORIES_TYPES.REGULAR;
   }
 
-  private async load(): Promise<CategoryTree> {
+  private async loadVisibleTree(): Promise<CategoryTree> {
     const [tree] = await Promise.all([
       this.config.tree ?? this.api.request<CategoryTree>(TREE, { fireAndForgot: true }),
       this.chosen.waitForBranchId(),
     ]);
     const organization = this.session.getUserLoginData()?.branchKeyOrganization;
-    tree.categories = visible(tree.categories, this.chosen.branch!.id, organization);
+    tree.categories = removeHiddenCategories(tree.categories, this.chosen.branch!.id, organization);
     return (this.config.tree = tree);
   }
 }
 
-function visible(categories: Category[], branch: number, organization?: number): Category[] {
+function removeHiddenCategories(categories: Category[], branch: number, organization?: number): Category[] {
   const key = organization ? `${branch}_${organization}` : branch;
-  const isHidden = ({ organizations }: Category) =>
+  const isHiddenFromOrganization = ({ organizations }: Category) =>
     !!organization && organizations?.some(({ id, isVisible }) => id === organization && isVisible === false);
-  const shown = categories.filter(category => category.branches?.[key]?.isVisible && !isHidden(category));
+  const shown = categories.filter(
+    category => category.branches?.[key]?.isVisible && !isHiddenFromOrganization(category),
+  );
   for (const category of shown) {
-    if (category.subCategories) category.subCategories = visible(category.subCategories, branch, organization);
+    if (category.subCategories)
+      category.subCategories = removeHiddenCategories(category.subCategories, branch, organization);
   }
   return shown;
 }

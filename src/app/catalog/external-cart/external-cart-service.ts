@@ -4,7 +4,7 @@ import { MOST } from '../../cart/cart-lines';
 import { Api } from '../../frame/api/api';
 import { roundNumber } from '../../frame/round-number';
 import type { Product } from '../../product/product';
-import { amountAs, isUnitsWeighable } from '../../product/sale-unit';
+import { convertQuantity, isUnitsWeighable } from '../../product/sale-unit';
 import { PRODUCTS, ProductPage } from '../lists/search-params';
 
 /** A product that a link from another website offers for the cart. */
@@ -53,7 +53,7 @@ export class ExternalCartService {
       const isHere = product.branch?.isVisible !== false;
       const before = this.latest?.value === value && this.latest.lines.find(each => each.product.id === product.id);
       const editState = !!before && before.editState && !!this.cart.getProductLine(product)?.quantity;
-      const line = { product, quantity: isHere ? quantityOf(product, quantity) : 0, editState };
+      const line = { product, quantity: isHere ? parseQuantityAndSetUnit(product, quantity) : 0, editState };
       (isHere ? result.cartLines : result.cartLinesMissing).push(line);
     }
     this.latest = { value, lines: result.cartLines };
@@ -65,12 +65,12 @@ export class ExternalCartService {
  * Returns the quantity that the text names, or 1 if it names none. Products that are only sold by the piece get whole
  * numbers. If a product is sold by the piece and by weight, a fraction means a weight.
  */
-function quantityOf(product: Product, text: string): number {
+function parseQuantityAndSetUnit(product: Product, text: string): number {
   const amount = roundNumber(Number(text));
   if (!(amount > 0)) return 1;
   if (!product.isWeighable) return Math.min(Math.trunc(amount) || 1, MOST);
   if (!isUnitsWeighable(product) || !(amount % 1)) return Math.min(amount, MOST);
   // If the cart already counts this product in pieces, converts the weight into pieces.
   if (!product.singleLine) product.soldBy = 'Weight';
-  return Math.min(amountAs(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }), MOST);
+  return Math.min(convertQuantity(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }), MOST);
 }

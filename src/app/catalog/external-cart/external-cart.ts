@@ -60,13 +60,14 @@ export class ExternalCartCtrl {
   protected readonly addAllIngredientsToCart = task(async () => {
     const left = this.externalCartLines().cartLines.filter(({ editState }) => !editState);
     const lines = left.map(({ product, quantity }) => ({ product, quantity, soldBy: product.soldBy }));
-    if (lines.length && !(await this.linesImport.add(lines, SOURCES.RECIPE, true).catch(() => false))) return;
+    if (lines.length && !(await this.linesImport.addWithinLimits(lines, SOURCES.RECIPE, true).catch(() => false)))
+      return;
     for (const line of left) line.editState = true;
     await this.closeAndGoToCart();
   });
 
   /** Returns a text such as "Please note - we could not identify 2 more products from the soup website". */
-  protected notFound(count: number): string {
+  protected notFoundText(count: number): string {
     const name = this.externalName();
     return [
       translate('Please note - we could not identify {number}').replace('{number}', String(count)),

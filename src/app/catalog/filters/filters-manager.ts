@@ -41,7 +41,7 @@ export class FiltersManager {
   }
 
   getBrandsFilter(options: Options, field = 'brand.id'): SideFilter {
-    return this.create('brand', 'Brand', field, options, ({ brands }) => named(brands));
+    return this.create('brand', 'Brand', field, options, ({ brands }) => toFilterItems(brands));
   }
 
   getCategoriesFilter(options: Options, field = 'family.categoriesPaths.id'): SideFilter {
@@ -49,14 +49,16 @@ export class FiltersManager {
   }
 
   getSupervisionsFilter(options: Options, field = 'supervisions.id'): SideFilter {
-    return this.create('supervisions', 'Supervisions', field, options, ({ supervisions }) => named(supervisions));
+    return this.create('supervisions', 'Supervisions', field, options, ({ supervisions }) =>
+      toFilterItems(supervisions),
+    );
   }
 
   getTypesFilter(options: Options, field = 'types.id'): SideFilter {
     return this.create('types', 'Types', field, options, this.getTypesFilterPlain);
   }
 
-  readonly getCategoriesFilterPlain = ({ categories }: FilterOptions): FilterItem[] => named(categories);
+  readonly getCategoriesFilterPlain = ({ categories }: FilterOptions): FilterItem[] => toFilterItems(categories);
 
   readonly getTypesFilterPlain = ({ tags = [] }: FilterOptions): FilterItem[] =>
     tags.map(({ id, name, count }) => ({
@@ -91,32 +93,32 @@ export class FiltersManager {
       },
       parse: params => addTagClauses(params, filter.selected, isSpecials),
     };
-    const item = async ({ id, count }: { id: number; count?: number }): Promise<FilterItem> => {
+    const createTagItem = async ({ id, count }: { id: number; count?: number }): Promise<FilterItem> => {
       const names = (await this.tags.getLocalProductTag(id))?.languages;
       return { value: id, names, field: 'displayName', icons: names, ...(withCounts && { count }) };
     };
     /** Adds the tags that filter the whole shop, even if no product of this list has them. */
-    const withPermanent = async (items: FilterItem[]) => {
+    const addPermanentTags = async (items: FilterItem[]) => {
       const ids = filter.isPermanent ? this.permanent.productTags : [];
       const missing = ids.filter(id => !items.some(({ value }) => value === id));
-      return [...items, ...(await Promise.all(missing.map(id => item({ id, count: 0 }))))];
+      return [...items, ...(await Promise.all(missing.map(id => createTagItem({ id, count: 0 }))))];
     };
-    void this.load(filter, options, async ({ productTags = [] }) => {
+    void this.loadFilterItems(filter, options, async ({ productTags = [] }) => {
       await config.waitForInit();
       const offered = productTags.filter(({ id }) => isTagOffered(id, config.retailer, this.session));
-      const items = await Promise.all(offered.map(item));
-      return withPermanent(items.filter(({ names }) => name(names, 'displayName')));
+      const items = await Promise.all(offered.map(createTagItem));
+      return addPermanentTags(items.filter(({ names }) => name(names, 'displayName')));
     });
-    const follow = async () => {
+    const applyPermanentTags = async () => {
       const { productTags } = this.permanent;
       const isSame =
         productTags.length === filter.selected.length && productTags.every(id => filter.selected.includes(id));
       if (!filter.isPermanent || isSame) return;
       filter.selected = [...productTags];
-      filter.items = await withPermanent(filter.items);
+      filter.items = await addPermanentTags(filter.items);
       await filter.changed?.();
     };
-    this.permanent.subscribe(follow, until);
+    this.permanent.subscribe(applyPermanentTags, until);
     return filter;
   }
 
@@ -131,8 +133,9 @@ export class FiltersManager {
   async setFiltersFromUrl(filters: readonly SideFilter[], url: UrlFilters): Promise<void> {
     await this.config.waitForInit();
     for (const filter of filters) {
-      const valueOf = (text: unknown) => filter.items.find(({ word }) => word && word === text)?.value ?? Number(text);
-      const values = [url?.[filter.name] ?? []].flat().map(valueOf).filter(Number.isInteger);
+      const toFilterValue = (text: unknown) =>
+        filter.items.find(({ word }) => word && word === text)?.value ?? Number(text);
+      const values = [url?.[filter.name] ?? []].flat().map(toFilterValue).filter(Number.isInteger);
       const stored = filter.isPermanent ? this.permanent.productTags : [];
       filter.selected = [...new Set([...values, ...stored])];
     }
@@ -163,7 +166,7 @@ export class FiltersManager {
   }
 
   /** Whether `setFiltersToUrl` has caused this change of the URL. Then the list already matches it. */
-  isOwnChange(transition: Transition): boolean {
+  isOwnUrlChange(transition: Transition): boolean {
     return transition.options().custom === OWN;
   }
 
@@ -185,11 +188,11 @@ export class FiltersManager {
         (must.term ??= {})[field] = [...filter.selected];
       },
     };
-    void this.load(filter, options, items);
+    void this.loadFilterItems(filter, options, items);
     return filter;
   }
 
-  private async load(
+  private async loadFilterItems(
     filter: SideFilter,
     options: Options,
     items: (options: FilterOptions) => FilterItem[] | Promise<FilterItem[]>,
@@ -204,8 +207,8 @@ export class FiltersManager {
    */
   offer(filter: SideFilter, items: FilterItem[]): boolean {
     filter.items = items;
-    const isForAll = (id: number) => !!filter.isPermanent && this.permanent.hasProductTagFilter(id);
-    const known = filter.selected.filter(id => isForAll(id) || filter.items.some(({ value }) => value === id));
+    const isForWholeShop = (id: number) => !!filter.isPermanent && this.permanent.hasProductTagFilter(id);
+    const known = filter.selected.filter(id => isForWholeShop(id) || filter.items.some(({ value }) => value === id));
     if (known.length === filter.selected.length) return false;
     filter.selected = known;
     void filter.changed?.();
@@ -215,5 +218,5 @@ export class FiltersManager {
 
 const OWN = { isOwn: true };
 
-const named = (all: FilterOptions['brands'] = []): FilterItem[] =>
+const toFilterItems = (all: FilterOptions['brands'] = []): FilterItem[] =>
   all.map(({ id, names, count }) => ({ value: id, names, count }));

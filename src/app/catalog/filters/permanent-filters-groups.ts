@@ -45,27 +45,27 @@ export class PermanentFiltersGroups {
     const firstSize = groups.total ? FIRST_GROUP_SIZE : GROUP_SIZE;
     const total = groups.total + (tags.total ? 1 + Math.ceil(Math.max(tags.total - firstSize, 0) / GROUP_SIZE) : 0);
     /** Returns how many tags the first `count` groups of "All filters" contain. */
-    const tagsBefore = (count: number) =>
+    const countTagsBefore = (count: number) =>
       Math.min(Math.max(count * GROUP_SIZE - (GROUP_SIZE - firstSize), 0), tags.total);
 
     return {
       async get(from, size) {
         const end = Math.min(from + size, total);
         const [own, ids] = await Promise.all([
-          range(groups.permanentViewFilterGroups, from, Math.min(end, groups.total), async (from, size) => {
+          takeOrLoadRange(groups.permanentViewFilterGroups, from, Math.min(end, groups.total), async (from, size) => {
             return (await getGroups(from, size)).permanentViewFilterGroups;
           }),
-          range(
+          takeOrLoadRange(
             tags.productTags,
-            tagsBefore(from - groups.total),
-            tagsBefore(end - groups.total),
+            countTagsBefore(from - groups.total),
+            countTagsBefore(end - groups.total),
             async (from, size) => (await getTags(from, size)).productTags,
           ),
         ]);
         const first = Math.max(from - groups.total, 0);
         const all: FilterGroup[] = [];
         for (let group = first; group < end - groups.total; group++) {
-          const [start, stop] = [group, group + 1].map(count => tagsBefore(count) - tagsBefore(first));
+          const [start, stop] = [group, group + 1].map(count => countTagsBefore(count) - countTagsBefore(first));
           const productTags = ids.slice(start, stop).map(({ id }) => ({ productTagId: id }));
           all.push({ productTags, isAll: true, isFirstAll: !group });
         }
@@ -80,7 +80,7 @@ export interface PagedGroups {
 }
 
 /** Returns the entries from `start` to `end`. Takes as many as possible from `held`, and loads the others. */
-async function range<T>(
+async function takeOrLoadRange<T>(
   held: T[],
   start: number,
   end: number,

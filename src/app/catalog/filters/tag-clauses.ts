@@ -28,11 +28,11 @@ export function addTagClauses(params: SearchParams, ids: readonly number[], isSp
   if (!ids.length) return;
   const must = ((params.filters ??= {}).must ??= {});
   params.isExpressDeliveryMode = ids.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
-  const clause = (id: number): TagClause => {
+  const createTagClause = (id: number): TagClause => {
     const own = isSpecials ? { 'branch.productsData.productTags.id': id } : { productTags: id, globalProductTags: id };
     const excluded = isSpecials ? 'branch.productsData.viewFilterProductTags' : 'viewFilterProductTags';
     const isExpress = id === PRODUCT_TAG_ID.EXPRESS_DELIVERY;
     return { should: { term: own, ...(!isExpress && { filters: [{ mustNot: { term: { [excluded]: id } } }] }) } };
   };
-  must.filters = [...(must.filters ?? []), ...ids.map(clause)];
+  must.filters = [...(must.filters ?? []), ...ids.map(createTagClause)];
 }

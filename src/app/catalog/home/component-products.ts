@@ -27,9 +27,14 @@ export class ComponentProducts {
   get(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
     if (this.search?.filters) {
       const { query } = this.search;
-      return this.request({ from, size, filters: merged(this.search.filters, filters), ...(query && { query }) });
+      return this.requestProducts({
+        from,
+        size,
+        filters: merged(this.search.filters, filters),
+        ...(query && { query }),
+      });
     }
-    const page = this.last.then(() => this.getChosen(from, size, filters));
+    const page = this.last.then(() => this.getChosenProducts(from, size, filters));
     this.last = quietly(page);
     return page;
   }
@@ -39,11 +44,11 @@ export class ComponentProducts {
     this.loaded = [];
   }
 
-  private async getChosen(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
+  private async getChosenProducts(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
     while (this.loaded.length < from + size && this.pending.length) {
       const ids = this.pending.slice(0, size + SPARE);
       const byId = merged(filters, { must: { term: { id: ids } } });
-      const { products } = await this.request({ from: 0, size: ids.length, filters: byId });
+      const { products } = await this.requestProducts({ from: 0, size: ids.length, filters: byId });
       this.loaded.push(...ids.flatMap(id => products.find(product => product.id === id) ?? []));
       this.pending.splice(0, ids.length);
     }
@@ -51,7 +56,7 @@ export class ComponentProducts {
     return { products: this.loaded.slice(from, from + size), total };
   }
 
-  private request(params: Record<string, unknown>): Promise<ProductPage> {
+  private requestProducts(params: Record<string, unknown>): Promise<ProductPage> {
     return this.api.request({ url: PRODUCTS, params }, { fireAndForgot: true });
   }
 }

@@ -5,11 +5,11 @@ import { ChosenArea, isStoredAreaChosen } from '../../areas/chosen-area';
 import { ShopperArea } from '../../areas/shopper-area';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from '../../areas/enums';
-import { fitExpress } from '../../areas/fit-express';
+import { askAndFit } from '../../areas/fit-express';
 import { Cart } from '../../cart/cart';
-import { cartSettledWithin } from '../../cart/sync/settled';
+import { waitUntilSyncedOrLate } from '../../cart/sync/settled';
 import { Loading } from '../../frame/api/loading';
-import { whatFailed } from '../../frame/api/outage';
+import { outageText } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import type { ByLanguage } from '../../frame/config/settings';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -36,9 +36,9 @@ const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELI
           [innerHTML]="
             setting.scheduledDelivery?.text?.[language] || ('scheduled_pickup_delivery' | translate) | trustHtml
           "
-          (click)="choose(scheduled)"
+          (click)="changeDeliveryMode(scheduled)"
         ></button>
-        <button type="button" [attr.aria-pressed]="delivery.isExpress" (click)="choose(express)">
+        <button type="button" [attr.aria-pressed]="delivery.isExpress" (click)="changeDeliveryMode(express)">
           {{ setting.expressDelivery?.text?.[language] || 'express_delivery_default' | translate }}
         </button>
       </div>
@@ -90,31 +90,31 @@ export class DeliveryModeSwitch {
   private pressed?: DeliveryModeToggle;
 
   constructor() {
-    this.delivery.start();
+    this.delivery.applyInitialMode();
   }
 
-  protected async choose(mode: DeliveryModeToggle): Promise<void> {
+  protected async changeDeliveryMode(mode: DeliveryModeToggle): Promise<void> {
     if (!isStoredAreaChosen()) return void quietly(this.chooseArea.show({ doNotAllowChooseRetailers: true }));
     const { underWay } = this.areaChoice;
     this.pressed = mode;
     // Waits for the cart, because it may contain products that express delivery doesn't accept.
-    if (!this.cart.isRead) await cartSettledWithin(this.cart, this.events).finally(this.loading.raise(null));
+    if (!this.cart.isRead) await waitUntilSyncedOrLate(this.cart, this.events).finally(this.loading.showLoading(null));
     // Stops if the shopper has tapped the other mode or chosen an area meanwhile. Only the last choice counts.
     if (this.pressed !== mode || this.areaChoice.underWay !== underWay) return;
     this.pressed = undefined;
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
-    if (!this.cart.isRead) return void this.mDesign.alert(whatFailed());
+    if (!this.cart.isRead) return void this.mDesign.alert(outageText());
     // The delivery of the order being edited can't be changed here. In this case, `show` opens an alert that says so.
     if (this.edit.isOn) return void quietly(this.chooseArea.show());
     this.isAsking = true;
-    const isRefused = mode === EXPRESS && (await fitExpress(this.cart, this.mDesign)) === false;
+    const isRefused = mode === EXPRESS && (await askAndFit(this.cart, this.mDesign)) === false;
     this.isAsking = false;
     // The shopper stays with scheduled delivery. Leaves their area as it is, because it may be one for pickup.
-    if (isRefused) return this.delivery.follow(SCHEDULED);
-    this.delivery.choose(mode);
+    if (isRefused) return this.delivery.setMode(SCHEDULED);
+    this.delivery.setModeAndArea(mode);
     // Right after the start, the search for the areas may still be in progress.
     if (this.delivery.isAreaDue) await this.events.next('user.fetchArea.finish');
     const area = !this.chosen.isVisiting && this.chosen.getBranchArea();
-    if (area) await this.shopperArea.moveTo(area);
+    if (area) await this.shopperArea.switchArea(area);
   }
 }

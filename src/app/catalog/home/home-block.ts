@@ -40,7 +40,7 @@ const SETTLED_MS = 1000;
   styleUrl: './home-block.scss',
   host: {
     '[hidden]': 'total === 0',
-    '[class]': 'shape',
+    '[class]': 'layoutClass',
     '[style.background-color]': 'component().backgroundColor',
   },
 })
@@ -86,8 +86,8 @@ export class HomeBlock implements OnInit, DoCheck {
       this.total = component.items?.length ?? 0;
       return;
     }
-    this.pages = this.finder.open(component, this.filters());
-    if (isSingleItemComponent(component)) this.permanent.subscribe(() => this.reset(), this.destroyed);
+    this.pages = this.finder.takeOrCreatePages(component, this.filters());
+    if (isSingleItemComponent(component)) this.permanent.subscribe(() => this.reloadItems(), this.destroyed);
     void this.loadCarouselItems();
   }
 
@@ -98,11 +98,11 @@ export class HomeBlock implements OnInit, DoCheck {
   /** Loads the next ten items, unless all are loaded or a request is in progress. */
   loadCarouselItems(): Promise<void> {
     if (this.total !== undefined && this.items.length >= this.total) return Promise.resolve();
-    return (this.running ??= this.load().finally(() => (this.running = undefined)));
+    return (this.running ??= this.loadNextItems().finally(() => (this.running = undefined)));
   }
 
   /** Whether the first items are loaded, or have failed to load. */
-  get isSettled(): boolean {
+  get isFirstPageSettled(): boolean {
     return this.total !== undefined || this.failed;
   }
 
@@ -110,22 +110,22 @@ export class HomeBlock implements OnInit, DoCheck {
     return this.items.length < (this.total ?? 0);
   }
 
-  protected get shape(): 'large' | 'links' | 'tile' {
+  protected get layoutClass(): 'large' | 'links' | 'tile' {
     const { typeId } = this.component();
     if (typeId === LINKS_CAROUSEL) return 'links';
     return typeId === LARGE_PRODUCTS_CAROUSEL ? 'large' : 'tile';
   }
 
-  protected pictureOf({ names }: HomePageItem): string {
+  protected pictureUrl({ names }: HomePageItem): string {
     return name(names, 'mobileImageResourceUrl') || name(names, 'imageResourceUrl');
   }
 
-  private async load(): Promise<void> {
+  private async loadNextItems(): Promise<void> {
     this.failed = false;
     try {
       const { items, total } = this.pages.take?.() ?? (await this.pages.get(this.items.length));
       const products = items.flatMap(({ product }) => product ?? []);
-      this.cart.showProducts(products);
+      this.cart.getProductsWithReplacements(products);
       setProductIndexPosition(products);
       this.items.push(...items);
       if (this.total === undefined) setTimeout(() => (this.drawn = Infinity), SETTLED_MS);
@@ -141,7 +141,7 @@ export class HomeBlock implements OnInit, DoCheck {
    * Reloads the items after a change of the filters for the whole shop. First waits for a request in progress, because
    * its items still match the old filters.
    */
-  private async reset(): Promise<void> {
+  private async reloadItems(): Promise<void> {
     while (this.running) await this.running;
     this.items = [];
     this.total = undefined;

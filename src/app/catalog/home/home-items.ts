@@ -50,15 +50,15 @@ export class HomeItems {
   /**
    * Requests the items of the first strips while the app is still starting, so that the home screen is drawn with them.
    */
-  async askAhead(): Promise<void> {
+  async preloadFirstStrips(): Promise<void> {
     const components = await this.components.getHomePageComponents();
-    await Promise.all(components.map(component => this.ask(component)));
+    await Promise.all(components.map(component => this.preloadFirstItems(component)));
   }
 
   /** Requests a strip's first items before the strip is drawn, because a phone takes a while to draw it. */
-  ask(component: HomePageComponent): Promise<unknown> | undefined {
+  preloadFirstItems(component: HomePageComponent): Promise<unknown> | undefined {
     if (!isCarouselComponent(component) || this.asked.has(component)) return undefined;
-    const pages = this.pagesOf(component);
+    const pages = this.createPages(component);
     const tags = String(this.permanent.productTags);
     const until = Date.now() + HELD_MS;
     let first: Promise<ItemPage> | undefined = pages.get(0);
@@ -68,16 +68,16 @@ export class HomeItems {
       page => (atHand = page),
       () => (first = undefined),
     );
-    const isFresh = () => tags === String(this.permanent.productTags) && Date.now() < until;
+    const isStillValid = () => tags === String(this.permanent.productTags) && Date.now() < until;
     const get = (from: number) => {
       const early = first;
       first = undefined;
-      if (early && isFresh()) return early;
+      if (early && isStillValid()) return early;
       if (early) pages.reset();
       return pages.get(from);
     };
     const take = () => {
-      if (!first || !atHand || !isFresh()) return undefined;
+      if (!first || !atHand || !isStillValid()) return undefined;
       first = undefined;
       return atHand;
     };
@@ -86,13 +86,13 @@ export class HomeItems {
   }
 
   /** Returns the pages of a strip, including items requested in advance. `filters` only have an effect on specials. */
-  open(component: HomePageComponent, filters?: SearchFilters): HomeItemPages {
+  takeOrCreatePages(component: HomePageComponent, filters?: SearchFilters): HomeItemPages {
     const pages = this.asked.get(component);
     this.asked.delete(component);
-    return pages ?? this.pagesOf(component, filters);
+    return pages ?? this.createPages(component, filters);
   }
 
-  private pagesOf(component: HomePageComponent, narrowed?: SearchFilters): HomeItemPages {
+  private createPages(component: HomePageComponent, narrowed?: SearchFilters): HomeItemPages {
     const { typeId, items = [] } = component;
     if (typeId === LINKS_CAROUSEL) {
       const all = { items: items.map(link => ({ link })), total: items.length };

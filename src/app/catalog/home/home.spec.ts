@@ -8,7 +8,7 @@ import { Offers } from '../specials/offers';
 import { HomeItems } from './home-items';
 import { generateHtml } from './html-components-renderer';
 import { QvHomePageComponents } from './qv-home-page-components';
-import { currentBanners } from './banners';
+import { activeBannersOrFirst } from './banners';
 
 describe('banners', () => {
   const now = new Date('2026-03-02');
@@ -22,12 +22,12 @@ describe('banners', () => {
   ])('$name is shown: $shown', ({ banner, shown }) => {
     const first = { url: 'first', sort: 1, isActive: true };
     const all = [{ url: 'other', sort: 2, ...banner }, first];
-    expect(currentBanners(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
+    expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
   });
 
   it('show the first one if none is active at the moment', () => {
     const all = [3, 1, 2].map(sort => ({ url: `${sort}`, sort, isActive: false }));
-    expect(currentBanners(all, now).map(({ url }) => url)).toEqual(['1']);
+    expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(['1']);
   });
 });
 
@@ -120,11 +120,11 @@ describe('the first items of a strip', () => {
     });
     const finder = TestBed.inject(HomeItems);
     const component = { typeId: 2, productIds: [1] };
-    finder.ask(component);
+    finder.preloadFirstItems(component);
     await vi.waitFor(() => expect(request).toHaveBeenCalled());
     await new Promise(resolve => setTimeout(resolve));
     productTags.push(...tags);
-    expect((await finder.open(component).get(0)).items).toHaveLength(1);
+    expect((await finder.takeOrCreatePages(component).get(0)).items).toHaveLength(1);
     expect(request.mock.calls.map(([{ params }]) => params.filters.must?.term?.['productTags'])).toEqual(asked);
   });
 });

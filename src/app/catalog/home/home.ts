@@ -33,10 +33,10 @@ import { QvMobileCarousel } from './mobile-carousel/mobile-carousel';
 import { PermanentFilters } from '../../product/permanent-filters';
 import { PermanentViewFiltersDialog } from '../filters/permanent-view-filters-dialog';
 import { QvHomePageComponents } from './qv-home-page-components';
-import { currentBanners } from './banners';
+import { activeBannersOrFirst } from './banners';
 import { DeliveryModeSwitch } from './delivery-mode-switch';
 import { HomeBlock } from './home-block';
-import { suggestions } from './suggestions';
+import { createSuggestionsStrip } from './suggestions';
 
 /**
  * The retailer's banner heights are meant for a font size of 20.25 pixels, but the app's is 16. The heights don't grow
@@ -122,8 +122,8 @@ export class HomeCtrl implements DoCheck {
     events.on('vertical-scroll-end', () => void this.loadNextComponents(), this.destroyRef);
     events.on('footer.home.click', () => this.scroll(), this.destroyRef);
     void this.config.waitForInit().then(() => (this.isConfigured = true));
-    const { current } = this.retailers;
-    if (current) this.show(current);
+    const { latestSettings } = this.retailers;
+    if (latestSettings) this.show(latestSettings);
     // If cached settings are already shown, ignores newer ones until the home screen opens again.
     void this.retailers.getRetailerSettings().then(retailer => this.retailer ?? this.show(retailer));
   }
@@ -131,11 +131,12 @@ export class HomeCtrl implements DoCheck {
   /** Loads more components while the end of the screen is near. It stays near if the new components are empty. */
   ngDoCheck(): void {
     const blocks = this.blocks();
-    const isFilled = blocks.length === this.components.length && blocks.every(({ isSettled }) => isSettled);
-    this.isQuiet ||= !this.hasMore || this.failed || (isFilled && !!blocks.length);
+    const isFilled =
+      blocks.length === this.components.length && blocks.every(({ isFirstPageSettled }) => isFirstPageSettled);
+    this.isQuiet ||= !this.hasMoreComponents || this.failed || (isFilled && !!blocks.length);
     if (!this.retailer || this.failed || !this.end().near) return;
     if (!isFilled) return;
-    if (this.hasMore) void this.loadNextComponents();
+    if (this.hasMoreComponents) void this.loadNextComponents();
     else if (this.hasScroll === undefined) {
       this.hasScroll = false;
       setTimeout(() => (this.hasScroll = canScroll()), SETTLED_MS);
@@ -154,20 +155,20 @@ export class HomeCtrl implements DoCheck {
     return !!clubs?.some(({ loyaltyPages }) => loyaltyPages?.homepage?.isActive);
   }
 
-  protected get hasMore(): boolean {
+  protected get hasMoreComponents(): boolean {
     return !this.cursor.ended;
   }
 
-  protected get interval(): number {
+  protected get bannerInterval(): number {
     return (Number(this.retailer?.settings.bannerSliderInterval) || 10) * 1000;
   }
 
   /** Scrolls to the top of the screen. */
   protected scroll(): void {
-    main()?.scrollTo({ top: 0, behavior: 'smooth' });
+    mainElement()?.scrollTo({ top: 0, behavior: 'smooth' });
   }
 
-  protected showFilters(): void {
+  protected openFiltersDialog(): void {
     void this.filtersDialog.show(this.destroyRef);
   }
 
@@ -204,7 +205,7 @@ export class HomeCtrl implements DoCheck {
   }
 
   private add(components: HomePageComponent[]): void {
-    for (const component of components) this.items.ask(component);
+    for (const component of components) this.items.preloadFirstItems(component);
     this.components.push(...components);
   }
 
@@ -220,19 +221,19 @@ export class HomeCtrl implements DoCheck {
     const size = parseInt(settings.homePageImageHeight || '2');
     const { LARGE, MEDIUM, SMALL } = BANNER_HEIGHT;
     this.bannerHeight = `${(size === 1 ? LARGE : size === 2 ? MEDIUM : SMALL) * SCALE}px`;
-    this.banners = currentBanners(retailer.banners);
+    this.banners = activeBannersOrFirst(retailer.banners);
     if (retailer.isHomePageSuggestionsActive) {
-      this.add([suggestions(retailer, this.state.href('app.specials')!)]);
+      this.add([createSuggestionsStrip(retailer, this.state.href('app.specials')!)]);
     }
     void this.loadNextComponents();
-    void this.askForShortcuts();
+    void this.checkRetailerShortcuts();
     void this.addAdvertisement();
   }
 
   /**
    * Finds out whether the retailer's shortcuts replace the app's own buttons. If the request fails, the buttons stay.
    */
-  private async askForShortcuts(): Promise<void> {
+  private async checkRetailerShortcuts(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';
     const answer = this.api.request<{ hasComponent: boolean }>({ url }, { fireAndForgot: true });
     this.hideNavigationButtons = await answer.then(
@@ -260,9 +261,9 @@ interface Advertisement {
   adId?: number;
 }
 
-const main = () => document.getElementById('main');
+const mainElement = () => document.getElementById('main');
 
 function canScroll(): boolean {
-  const { scrollHeight, clientHeight } = main() ?? document.documentElement;
+  const { scrollHeight, clientHeight } = mainElement() ?? document.documentElement;
   return scrollHeight - clientHeight >= 100;
 }

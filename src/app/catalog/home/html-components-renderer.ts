@@ -13,9 +13,10 @@ const IMAGE = 2;
 const MARKUP = [1, 3];
 
 /** Returns the HTML of all parts together. Show it with the `trustHtml` pipe, which removes unsafe markup. */
-export const generateHtml = (components: readonly WebPageComponent[]): string => components.map(render).join('');
+export const generateHtml = (components: readonly WebPageComponent[]): string =>
+  components.map(renderComponent).join('');
 
-function render({ type, value, backgroundColor, spacing }: WebPageComponent): string {
+function renderComponent({ type, value, backgroundColor, spacing }: WebPageComponent): string {
   const isImage = type === IMAGE;
   if (!isImage && !MARKUP.includes(type)) {
     throw new Error(`[qv-html-components-generator]: Unknown component type ${type}.`);

@@ -25,24 +25,24 @@ export class QvHomePageComponents {
 
   /** Returns up to four components, beginning at index `from`. Leaves out those that the back end has sent before. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
-    if (!this.isFetched(from)) {
+    if (!this.isPageCached(from)) {
       if (!this.running.has(from)) {
         this.running.set(
           from,
-          this.fetch(from).finally(() => this.running.delete(from)),
+          this.fetchPage(from).finally(() => this.running.delete(from)),
         );
       }
       await this.running.get(from);
     }
-    return this.fetchedFrom(from);
+    return this.cachedPage(from);
   }
 
   scroll(): HomeComponentsCursor {
-    const isEnd = (from: number) => from >= (this.total ?? Infinity);
+    const isPastEnd = (from: number) => from >= (this.total ?? Infinity);
     let offset = 0;
     let last: Promise<unknown> = Promise.resolve();
     const next = async () => {
-      if (isEnd(offset)) return [];
+      if (isPastEnd(offset)) return [];
       const page = await this.getHomePageComponents(offset);
       offset += COMPONENTS;
       return page;
@@ -56,13 +56,13 @@ export class QvHomePageComponents {
         return page;
       },
       take: () => {
-        if (waiting || isEnd(offset) || !this.isFetched(offset)) return undefined;
-        const page = this.fetchedFrom(offset);
+        if (waiting || isPastEnd(offset) || !this.isPageCached(offset)) return undefined;
+        const page = this.cachedPage(offset);
         offset += COMPONENTS;
         return page;
       },
       get ended() {
-        return isEnd(offset);
+        return isPastEnd(offset);
       },
     };
   }
@@ -71,19 +71,19 @@ export class QvHomePageComponents {
     return new ComponentProducts(this.api, component);
   }
 
-  private isFetched(from: number): boolean {
+  private isPageCached(from: number): boolean {
     const end = Math.min(from + COMPONENTS, this.total ?? Infinity);
     for (let at = from; at < end; at++) if (!this.fetched[at]) return false;
     return true;
   }
 
-  private fetchedFrom(from: number): HomePageComponent[] {
-    const isFirst = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>
+  private cachedPage(from: number): HomePageComponent[] {
+    const isFirstOccurrence = (component: HomePageComponent | undefined, at: number): component is HomePageComponent =>
       !!component && this.fetched.findIndex(each => each?.id === component.id) === from + at;
-    return this.fetched.slice(from, from + COMPONENTS).filter(isFirst);
+    return this.fetched.slice(from, from + COMPONENTS).filter(isFirstOccurrence);
   }
 
-  private async fetch(from: number): Promise<void> {
+  private async fetchPage(from: number): Promise<void> {
     const { total, components } = await this.api.request<{ total: number; components: HomePageComponent[] }>(
       componentsRequest(from),
       // No alert: the screen shows a "Retry" button instead.

@@ -17,13 +17,15 @@ export class StripItems {
   imports: [TranslatePipe],
   template: `
     @if (isReachable) {
-      <button type="button" class="unseen" tabindex="-1" [disabled]="isFirst" (click)="go(-1)">
+      <button type="button" class="unseen" tabindex="-1" [disabled]="isFirstItem" (click)="focusNeighbour(-1)">
         {{ 'Previous item' | translate }}
       </button>
     }
     <ng-content />
     @if (isReachable) {
-      <button type="button" class="unseen" tabindex="-1" (click)="go(1)">{{ 'Next item' | translate }}</button>
+      <button type="button" class="unseen" tabindex="-1" (click)="focusNeighbour(1)">
+        {{ 'Next item' | translate }}
+      </button>
     }
   `,
   // Positions the invisible buttons within the item. Otherwise, they could make the page larger.
@@ -31,8 +33,8 @@ export class StripItems {
   host: {
     '[attr.aria-hidden]': '!isReachable || null',
     '(focusin)': 'strip.current = element',
-    '(keydown.arrowleft)': 'follow($event, -1)',
-    '(keydown.arrowright)': 'follow($event, 1)',
+    '(keydown.arrowleft)': 'moveWithArrowKey($event, -1)',
+    '(keydown.arrowright)': 'moveWithArrowKey($event, 1)',
   },
 })
 export class StripItem implements AfterViewChecked {
@@ -46,15 +48,15 @@ export class StripItem implements AfterViewChecked {
   }
 
   /** Whether this is the strip's first item. A title before it doesn't count. */
-  protected get isFirst(): boolean {
+  protected get isFirstItem(): boolean {
     return !this.element.previousElementSibling?.matches('[stripItem]');
   }
 
   protected get isReachable(): boolean {
-    return this.isFirst || this.strip.current === this.element;
+    return this.isFirstItem || this.strip.current === this.element;
   }
 
-  protected go(step: -1 | 1): void {
+  protected focusNeighbour(step: -1 | 1): void {
     const sibling = step < 0 ? 'previousElementSibling' : 'nextElementSibling';
     let next = this.element[sibling];
     // Skips items without a link or button, such as a picture that isn't linked.
@@ -66,11 +68,11 @@ export class StripItem implements AfterViewChecked {
     next.scrollIntoView({ inline: 'start', block: 'nearest' });
   }
 
-  protected follow(event: Event, right: -1 | 1): void {
+  protected moveWithArrowKey(event: Event, right: -1 | 1): void {
     // In fields and dialogs, the arrow keys do something else.
     if ((event.target as Element).closest('input, [role=dialog]')) return;
     event.preventDefault();
-    this.go(getComputedStyle(this.element).direction === 'rtl' ? (-right as -1 | 1) : right);
+    this.focusNeighbour(getComputedStyle(this.element).direction === 'rtl' ? (-right as -1 | 1) : right);
   }
 }
 

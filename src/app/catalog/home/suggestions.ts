@@ -19,20 +19,20 @@ const LINKS = {
   6: 'انتقل إلى العروض الخاصة',
 };
 
-const each = <T>(texts: Record<number, string>, make: (text: string) => T): Record<number, T> =>
+const mapTexts = <T>(texts: Record<number, string>, make: (text: string) => T): Record<number, T> =>
   Object.fromEntries(Object.entries(texts).map(([language, text]) => [language, make(text)]));
 
 /**
  * Creates the first strip of the home screen, for retailers that have switched it on. It shows products or specials.
  * `href` is the URL of the screen with all specials.
  */
-export function suggestions(retailer: RetailerSettings, href: string): HomePageComponent {
+export function createSuggestionsStrip(retailer: RetailerSettings, href: string): HomePageComponent {
   const { homePageSuggestionsDisplayName: own, homePageCarousel } = retailer;
   const isProducts = homePageCarousel === HOME_PAGE_CAROUSEL_DISPLAY_TYPES.PRODUCTS;
   const { PRODUCTS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
   return {
-    names: each(own ? { 2: own } : TITLES, title => ({ title })),
-    items: [{ href, names: each(LINKS, name => ({ name })) }],
+    names: mapTexts(own ? { 2: own } : TITLES, title => ({ title })),
+    items: [{ href, names: mapTexts(LINKS, name => ({ name })) }],
     typeId: isProducts ? PRODUCTS_CAROUSEL : SPECIALS_CAROUSEL,
     ...(isProducts && {
       productsFilters: JSON.stringify({ filters: { must: { term: { isOnHomePageCarousel: true } } } }),

@@ -1,4 +1,4 @@
-import { linkAddress } from './link';
+import { resolveLinkUrl } from './link';
 
 it.each([
   ['https://a.example/x/', '/y?z=1', 'https://a.example/x/y?z=1'],
@@ -8,5 +8,5 @@ it.each([
   ['javascript:alert(1)', '', undefined],
   [undefined, 'x', undefined],
 ])('the link %s with the suffix %s gives the URL %s', (url, suffix, shown) => {
-  expect(linkAddress(url, suffix)).toBe(shown);
+  expect(resolveLinkUrl(url, suffix)).toBe(shown);
 });

@@ -45,7 +45,7 @@ export class LinksCtrl {
     const { linkId, suffix } = state.params;
     void config.waitForInit().then(() => {
       const link = config.retailer?.toolbar?.find(({ id }) => id === Number(linkId));
-      this.src = linkAddress(link?.url, suffix);
+      this.src = resolveLinkUrl(link?.url, suffix);
       if (!this.src) {
         console.error(`Redirected to home page, link ${linkId} does not exist`);
         return void state.go('app.home');
@@ -58,7 +58,7 @@ export class LinksCtrl {
 }
 
 /** Returns the link's URL with a suffix from the shop's URL, or undefined if the suffix leads to another website. */
-export function linkAddress(url?: string, suffix = ''): string | undefined {
+export function resolveLinkUrl(url?: string, suffix = ''): string | undefined {
   const rest = suffix?.replace(/^\//, '');
   const address = (url ?? '').replace(/\/$/, '') + (rest ? `/${rest}` : '');
   if (!url) return undefined;

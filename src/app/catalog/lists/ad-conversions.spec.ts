@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
 import { Promotions } from '../../analytics/promotions';
 import type { ServerCartAnswer } from '../../cart/types';
-import { countAdConversions } from './ad-conversions';
+import { trackAdConversions } from './ad-conversions';
 
 it('credits an advertisement for an added product, but not for earlier lines or the delivery fee', async () => {
   localStorage.setItem('serverCartId', '7');
@@ -17,7 +17,7 @@ it('credits an advertisement for an added product, but not for earlier lines or 
     },
   });
   Object.assign(made.state, { params: { events: '{"800":"12","2":"34"}' } });
-  TestBed.runInInjectionContext(() => countAdConversions());
+  TestBed.runInInjectionContext(() => trackAdConversions());
   // Loads the cart, which contains a product from before the advertisement.
   await made.cart.init();
   expect(Object.keys(made.cart.lines)).toEqual(['10']);

@@ -15,7 +15,7 @@ const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
  * this. The URL's `events` parameter names an advertisement's id or a URL for each kind of success, such as "added to
  * the cart". Only products for which `isSold` returns true count as sold by the advertisement.
  */
-export function countAdConversions(isSold: (product: Product) => boolean = () => true): void {
+export function trackAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyRef, events, promotions, root, state] = [
     inject(DestroyRef),
     inject(Events),
@@ -26,7 +26,7 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
   const text: string | undefined = state.params['events'];
   if (!text) return;
   const conversions = tryParseJson<Record<number, unknown>>(text, {});
-  const [added, charged] = [conversions[ADD_TO_CART], conversions[CHARGE]].map(known);
+  const [added, charged] = [conversions[ADD_TO_CART], conversions[CHARGE]].map(validConversion);
 
   events.on(
     'cart.lines.add.click',
@@ -39,11 +39,11 @@ export function countAdConversions(isSold: (product: Product) => boolean = () =>
     },
     destroyRef,
   );
-  const clean = () => destroyRef.destroyed || state.go('.', { events: null }, { location: 'replace' });
-  if (root.initDialogClosed) setTimeout(clean);
-  else events.on('initDialog.closed', clean, destroyRef);
+  const removeEventsParam = () => destroyRef.destroyed || state.go('.', { events: null }, { location: 'replace' });
+  if (root.initDialogClosed) setTimeout(removeEventsParam);
+  else events.on('initDialog.closed', removeEventsParam, destroyRef);
 }
 
 /** Returns the value only if it is an advertisement's id or a web URL, because the back end will call it. */
-const known = (conversion: unknown): string | undefined =>
+const validConversion = (conversion: unknown): string | undefined =>
   /^(\d+|https?:\/\/\S+)$/i.test(String(conversion)) ? String(conversion) : undefined;

@@ -15,7 +15,7 @@ type Kind = (typeof KINDS)[number];
 /** At least this many entries lie between two bumpers. */
 const APART = 5;
 
-const anyOf = <T>(entries: readonly T[]): T => entries[Math.floor(Math.random() * entries.length)];
+const randomEntry = <T>(entries: readonly T[]): T => entries[Math.floor(Math.random() * entries.length)];
 
 /** Inserts recipes, videos and banners ("bumpers") into lists of products. */
 @Injectable({ providedIn: 'root' })
@@ -26,30 +26,30 @@ export class Bumpers {
   /** Inserts bumpers into the next page of a list, each right after the product that it belongs to. */
   handleProductsBumpers(shown: readonly ListEntry[], page: ListEntry[]): void {
     const candidates = page.flatMap(product => {
-      const choices = isBumper(product) ? [] : KINDS.flatMap(kind => this.choices(product, kind));
+      const choices = isBumper(product) ? [] : KINDS.flatMap(kind => this.availableBumpers(product, kind));
       // If a product has bumpers of several kinds, chooses one kind at random.
       const kind = choices.reduce((chosen, { kind }) => (Math.random() < 0.5 ? chosen : kind), choices[0]?.kind);
       const items = choices.filter(each => each.kind === kind).map(({ item }) => item);
       return kind ? { product, kind, items } : [];
     });
     for (let left = candidates.length; left; left--) {
-      const { product, kind, items } = anyOf(candidates);
-      const drawn = anyOf(items);
-      const isFree = ({ id }: Bumper) =>
+      const { product, kind, items } = randomEntry(candidates);
+      const drawn = randomEntry(items);
+      const isUnused = ({ id }: Bumper) =>
         ![...shown, ...page].some(each => isBumper(each) && each[kind.flag] && each.id === id);
-      const bumper = isFree(drawn) ? drawn : items.findLast(isFree);
-      if (bumper) this.place(bumper, kind, page.indexOf(product) + 1, shown, page);
+      const bumper = isUnused(drawn) ? drawn : items.findLast(isUnused);
+      if (bumper) this.insertIfApart(bumper, kind, page.indexOf(product) + 1, shown, page);
     }
   }
 
   /** Returns the list without bumpers in other languages than the current one. */
-  readable(list: ListEntry[]): ListEntry[] {
+  withoutOtherLanguages(list: ListEntry[]): ListEntry[] {
     const { id } = this.config.language;
     return list.filter(entry => !isBumper(entry) || !entry.languageId || entry.languageId === id);
   }
 
   /** Returns the product's bumpers of this kind from this retailer or its hub, in the current language. */
-  private choices(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
+  private availableBumpers(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;
     return (product[kind.list] ?? [])
       .filter(({ languageId }) => languageId === language.id || (!languageId && kind.key === 'banner'))
@@ -57,7 +57,13 @@ export class Bumpers {
       .map(item => ({ kind, item }));
   }
 
-  private place(bumper: Bumper, kind: Kind, index: number, shown: readonly ListEntry[], page: ListEntry[]): void {
+  private insertIfApart(
+    bumper: Bumper,
+    kind: Kind,
+    index: number,
+    shown: readonly ListEntry[],
+    page: ListEntry[],
+  ): void {
     const at = index + shown.length;
     const near = [...shown, ...page].slice(Math.max(at - APART, 0), at + APART);
     if (near.some(isBumper)) return;

@@ -24,14 +24,14 @@ export abstract class FilteredList {
 
   private readonly places = inject(Places);
   /** If the shopper has come back to this screen, the values that were selected in each filter when they left it. */
-  private readonly kept = this.places.kept(FilteredList) as number[][] | undefined;
+  private readonly kept = this.places.getKept(FilteredList) as number[][] | undefined;
 
   constructor() {
-    this.places.keep(FilteredList, () => this.filters.map(({ selected }) => selected), this.destroyed);
+    this.places.keepOnLeave(FilteredList, () => this.filters.map(({ selected }) => selected), this.destroyed);
   }
 
   /** Selects the values that the URL names, and loads the list. */
-  protected async show(filters: SideFilter[]): Promise<void> {
+  protected async startWithFilters(filters: SideFilter[]): Promise<void> {
     this.filters = filters;
     await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
     // The shopper may have left the screen meanwhile.
@@ -50,33 +50,33 @@ export abstract class FilteredList {
    * filters or the sort order.
    */
   async uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
-    if (this.manager.isOwnChange(transition) || !('filters' in changed || 'sort' in changed)) return;
+    if (this.manager.isOwnUrlChange(transition) || !('filters' in changed || 'sort' in changed)) return;
     const { filters, sort } = this.state.params;
     this.orderProductsBy = sort ?? {};
     await this.manager.setFiltersFromUrl(this.filters, filters);
-    await this.reload();
+    await this.scrollUpAndReload();
   }
 
   protected resetProducts(): Promise<void> {
     void this.manager.setFiltersToUrl(this.filters, this.orderProductsBy, this.otherFilters);
-    return this.reload();
+    return this.scrollUpAndReload();
   }
 
-  private reload(): Promise<void> {
-    this.toolBar().scrollToList();
+  private scrollUpAndReload(): Promise<void> {
+    this.toolBar().scrollBackToList();
     return this.pages.reset();
   }
 
   /** The selected tags. Products with these tags come first, and show the tags' icons on their tiles. */
   protected get boostProductTags(): readonly number[] | undefined {
-    return this.tags?.selected;
+    return this.tagFilter?.selected;
   }
 
-  protected get tagBoost(): SortBoost | undefined {
-    return this.tags && this.manager.getProductTagsSortBoost(this.tags);
+  protected get tagSortBoost(): SortBoost | undefined {
+    return this.tagFilter && this.manager.getProductTagsSortBoost(this.tagFilter);
   }
 
-  private get tags(): SideFilter | undefined {
+  private get tagFilter(): SideFilter | undefined {
     return this.filters.find(({ name }) => name === 'productTag');
   }
 }

@@ -52,11 +52,11 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     private readonly endsAtTotal = false,
   ) {
     const [destroyed, events, places] = [inject(DestroyRef), inject(Events), inject(Places)];
-    const isMoving = () => performance.now() - this.failedAt < MOVING_MS;
-    events.on('vertical-scroll-end', () => void (isMoving() || this.more()), destroyed);
+    const hasJustFailed = () => performance.now() - this.failedAt < MOVING_MS;
+    events.on('vertical-scroll-end', () => void (hasJustFailed() || this.more()), destroyed);
     destroyed.onDestroy(() => this.era++);
-    places.keep(this.constructor, (): Kept<Item> | undefined => this.keep(), destroyed);
-    this.restore(places.kept(this.constructor) as Kept<Item> | undefined);
+    places.keepOnLeave(this.constructor, (): Kept<Item> | undefined => this.stateToKeep(), destroyed);
+    this.restore(places.getKept(this.constructor) as Kept<Item> | undefined);
   }
 
   /** Adds a page to `items`, and returns how many entries the back end has sent in it. */
@@ -68,7 +68,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   }
 
   /** Whether all pages are loaded. */
-  get isWhole(): boolean {
+  get isComplete(): boolean {
     return this.ended;
   }
 
@@ -79,7 +79,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
 
   /** Loads the next page, unless all are loaded or a request is in progress. */
   async more(): Promise<void> {
-    if (!this.loading && !this.ended) await this.load();
+    if (!this.loading && !this.ended) await this.loadNextPage();
   }
 
   /** Empties the list and loads its first page again, for example after a change of the filters. */
@@ -90,10 +90,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     this.total = undefined;
     this.ended = false;
     this.loading = true;
-    return this.queue.do(() => this.load());
+    return this.queue.do(() => this.loadNextPage());
   }
 
-  private async load(): Promise<void> {
+  private async loadNextPage(): Promise<void> {
     const { era } = this;
     this.loading = true;
     this.failed = false;
@@ -115,18 +115,18 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     this.ended = !length || (this.endsAtTotal && this.received >= page.total);
   }
 
-  private keep(): Kept<Item> | undefined {
+  private stateToKeep(): Kept<Item> | undefined {
     const { items, received, total, ended } = this;
-    return items.length ? { items, received, total, ended, filteredBy: this.filteredBy } : undefined;
+    return items.length ? { items, received, total, ended, filteredBy: this.filterKey } : undefined;
   }
 
   private restore(kept: Kept<Item> | undefined): void {
-    if (kept?.filteredBy !== this.filteredBy) return;
+    if (kept?.filteredBy !== this.filterKey) return;
     const { items, received, total, ended } = kept;
     Object.assign(this, { items, received, total, ended, loading: false });
   }
 
-  private get filteredBy(): string {
+  private get filterKey(): string {
     return String(this.permanent.productTags);
   }
 }

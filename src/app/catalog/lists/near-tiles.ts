@@ -14,10 +14,10 @@ const TOGETHER = 6;
   selector: 'near-tiles',
   imports: [NearScreen, NgTemplateOutlet],
   template: `
-    @for (from of starts; track from) {
+    @for (from of groupStarts; track from) {
       <div class="tiles" [nearScreen]="!from" #group="nearScreen">
         @if (group.near) {
-          @for (item of itemsFrom(from); track item) {
+          @for (item of groupItems(from); track item) {
             <ng-container
               [ngTemplateOutlet]="tile()"
               [ngTemplateOutletContext]="{ $implicit: item, index: from + $index }"
@@ -56,16 +56,19 @@ export class NearTiles<T> {
   /** Shows placeholders until there are items. */
   readonly isLoading = input(false);
 
-  private get length(): number {
+  private get shownLength(): number {
     return Math.min(this.items().length, this.limitTo() ?? Infinity);
   }
 
-  protected get starts(): number[] {
+  protected get groupStarts(): number[] {
     const skip = this.skip();
-    return Array.from({ length: Math.ceil((this.length - skip) / TOGETHER) }, (_, group) => skip + group * TOGETHER);
+    return Array.from(
+      { length: Math.ceil((this.shownLength - skip) / TOGETHER) },
+      (_, group) => skip + group * TOGETHER,
+    );
   }
 
-  protected itemsFrom(start: number): readonly T[] {
-    return this.items().slice(start, Math.min(start + TOGETHER, this.length));
+  protected groupItems(start: number): readonly T[] {
+    return this.items().slice(start, Math.min(start + TOGETHER, this.shownLength));
   }
 }

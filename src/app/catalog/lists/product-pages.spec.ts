@@ -22,14 +22,17 @@ function setUp(kept?: unknown) {
   localStorage.clear();
   const asked: Asked[] = [];
   const places = {
-    kept: () => kept,
-    keep: (_key: unknown, get: () => unknown) => (places.get = get),
+    getKept: () => kept,
+    keepOnLeave: (_key: unknown, get: () => unknown) => (places.get = get),
     get: (): unknown => undefined,
   };
   TestBed.configureTestingModule({
     providers: [
-      { provide: Bumpers, useValue: { handleProductsBumpers: () => undefined, readable: (all: unknown) => all } },
-      { provide: Cart, useValue: { showProducts: (products: unknown[]) => products } },
+      {
+        provide: Bumpers,
+        useValue: { handleProductsBumpers: () => undefined, withoutOtherLanguages: (all: unknown) => all },
+      },
+      { provide: Cart, useValue: { getProductsWithReplacements: (products: unknown[]) => products } },
       { provide: Places, useValue: places },
     ],
   });

@@ -20,19 +20,19 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
   constructor(...options: ConstructorParameters<typeof ListPages<ListEntry, ProductPage>>) {
     super(...options);
     const destroyed = inject(DestroyRef);
-    const read = () => (this.items = this.shown.items = this.bumpers.readable(this.items));
-    inject(Events).on('config.language.set', read, destroyed);
-    read();
+    const dropOtherLanguages = () => (this.items = this.shown.items = this.bumpers.withoutOtherLanguages(this.items));
+    inject(Events).on('config.language.set', dropOtherLanguages, destroyed);
+    dropOtherLanguages();
     destroyed.onDestroy(() => (this.shown.items = []));
     // A restored list links its products again, because other lists may have given them other neighbours.
-    this.items.filter(isProduct).forEach(linker(this.shown, 0));
+    this.items.filter(isProduct).forEach(createNeighbourLinker(this.shown, 0));
   }
 
   protected add({ products }: ProductPage): number {
-    const page: ListEntry[] = this.cart.showProducts(products);
+    const page: ListEntry[] = this.cart.getProductsWithReplacements(products);
     setProductIndexPosition(products);
     this.shown.items = this.items;
-    products.forEach(linker(this.shown, this.received));
+    products.forEach(createNeighbourLinker(this.shown, this.received));
     this.bumpers.handleProductsBumpers(this.items, page);
     this.items.push(...page);
     return products.length;
@@ -47,13 +47,13 @@ interface Shown {
  * Returns a function that tells a product its position in the list, and how to find its neighbours. Products exist
  * longer than the screen, so they must not refer to the screen itself, but only to `list`.
  */
-function linker(list: Shown, received: number) {
-  const at = (position: number) => {
+function createNeighbourLinker(list: Shown, received: number) {
+  const productAt = (position: number) => {
     const neighbour = list.items.filter(isProduct)[position];
     return neighbour?.productId ? neighbour : undefined;
   };
-  const next = (position: number) => at(position + 1);
-  const previous = (position: number) => at(position - 1);
+  const next = (position: number) => productAt(position + 1);
+  const previous = (position: number) => productAt(position - 1);
   return (product: Product, index: number) => {
     if (product.productId) product.itemsData = { next, previous, index, realIndex: received + index };
   };

@@ -25,11 +25,11 @@ export class ScrolledToEnd implements OnChanges {
   constructor() {
     const destroyed = inject(DestroyRef);
     const zone = inject(NgZone);
-    const tell = (entries: IntersectionObserverEntry[]) =>
+    const emitIfNear = (entries: IntersectionObserverEntry[]) =>
       entries.at(-1)!.isIntersecting && zone.run(() => this.scrolledToEnd.emit());
     afterNextRender(() => {
       const margins = { rootMargin: '100% 0%', scrollMargin: '100% 0%' } as IntersectionObserverInit;
-      this.observer = new IntersectionObserver(tell, margins);
+      this.observer = new IntersectionObserver(emitIfNear, margins);
       this.observer.observe(this.element);
       destroyed.onDestroy(() => this.observer!.disconnect());
     });

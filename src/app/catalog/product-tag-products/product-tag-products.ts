@@ -3,7 +3,7 @@ import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../frame/images';
-import { countAdConversions } from '../lists/ad-conversions';
+import { trackAdConversions } from '../lists/ad-conversions';
 import { OfferPages } from '../lists/offer-pages';
 import { PagedProducts } from '../lists/paged-products';
 import { PagesEnd } from '../lists/pages-end/pages-end';
@@ -41,7 +41,7 @@ export class ProductTagProductsCtrl implements OnInit {
   protected readonly specialsAbove = PAGE_SIZE;
 
   constructor() {
-    countAdConversions();
+    trackAdConversions();
   }
 
   ngOnInit(): void {

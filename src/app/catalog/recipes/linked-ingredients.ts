@@ -1,14 +1,14 @@
 import { Injector, inject } from '@angular/core';
 import { StateService, Transition, TransitionService } from '@uirouter/angular';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 
 /** Adds a recipe's ingredients to the cart if the shop was opened with the URL parameter `addRecipeIngredients`. */
-export function addLinkedIngredients(): void {
+export function addIngredientsFromLink(): void {
   const [injector, state, transitions] = [inject(Injector), inject(StateService), inject(TransitionService)];
-  const follow = async (recipeId?: string) => {
+  const addAndClearParameter = async (recipeId?: string) => {
     if (recipeId == null) return;
-    const { QvRecipeService } = await insist(() => import('./qv-recipe-service'));
+    const { QvRecipeService } = await loadWithRetries(() => import('./qv-recipe-service'));
     await injector.get(QvRecipeService).initRecipeListener(recipeId);
     // If the shopper has opened another screen meanwhile, "back" can lead to the link's URL again. Removes the
     // parameter there, too, because a reload would add the ingredients again.
@@ -17,9 +17,9 @@ export function addLinkedIngredients(): void {
       void state.go('.', { addRecipeIngredients: null }, { location: 'replace' });
     });
   };
-  const start = (transition: Transition) => {
+  const addFromFirstUrl = (transition: Transition) => {
     // If this fails, the parameter stays in the URL, so that a reload tries again.
-    quietly(follow(transition.params()['addRecipeIngredients']));
+    quietly(addAndClearParameter(transition.params()['addRecipeIngredients']));
   };
-  transitions.onSuccess({}, start, { invokeLimit: 1 });
+  transitions.onSuccess({}, addFromFirstUrl, { invokeLimit: 1 });
 }

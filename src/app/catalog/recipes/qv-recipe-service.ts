@@ -32,19 +32,19 @@ export class QvRecipeService {
       return Array.isArray(recipe?.groups) ? recipe : undefined;
     }
     const recipe = readOutsideRecipe(value);
-    if (recipe) await this.findProducts(recipe, options);
+    if (recipe) await this.loadProductsByBarcode(recipe, options);
     return recipe;
   }
 
-  private async findProducts(recipe: Recipe, options?: ApiOptions): Promise<void> {
+  private async loadProductsByBarcode(recipe: Recipe, options?: ApiOptions): Promise<void> {
     const ingredients = recipe.groups.flatMap(group => group.ingredients);
-    const codesOf = ({ productsFilters = [] }: Ingredient) => productsFilters.map(({ barcode }) => barcode);
-    const barcodes = [...new Set(ingredients.flatMap(codesOf))];
+    const barcodesOf = ({ productsFilters = [] }: Ingredient) => productsFilters.map(({ barcode }) => barcode);
+    const barcodes = [...new Set(ingredients.flatMap(barcodesOf))];
     if (!barcodes.length) return;
     const params = { size: barcodes.length, filters: { must: { term: { barcode: barcodes } } } };
     const { products = [] } = await this.api.request<ProductPage>({ url: `${BRANCH}/products`, params }, options);
     for (const ingredient of ingredients) {
-      const own = codesOf(ingredient);
+      const own = barcodesOf(ingredient);
       ingredient.products = products
         .filter(({ barcode }) => own.includes(String(barcode)))
         .map(product => ({ product }));

@@ -1,7 +1,7 @@
 import { ApplicationRef, EnvironmentInjector, Injectable, createComponent, inject } from '@angular/core';
 import { PrintRecipe, STYLE } from './print-recipe/print-recipe';
 import type { Recipe } from './recipe';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 
 /**
@@ -24,16 +24,16 @@ export class RecipePaper {
     style.textContent = `body { margin: 0 } ${STYLE}`;
     head.append(style);
     paper.document.title = recipe.name ?? '';
-    await this.drawn(recipe, async page => void body.append(paper.document.importNode(page, true)));
+    await this.withDrawnRecipe(recipe, async page => void body.append(paper.document.importNode(page, true)));
     await Promise.all([...paper.document.images].map(image => quietly(image.decode())));
     paper.print();
   }
 
   /** Downloads the recipe as a picture. */
-  async save(recipe: Recipe): Promise<void> {
-    const { toPng } = await insist(() => import('html-to-image'));
-    const href = await this.drawn(recipe, async page => {
-      await Promise.all([...page.querySelectorAll('img')].map(embed));
+  async downloadAsPicture(recipe: Recipe): Promise<void> {
+    const { toPng } = await loadWithRetries(() => import('html-to-image'));
+    const href = await this.withDrawnRecipe(recipe, async page => {
+      await Promise.all([...page.querySelectorAll('img')].map(embedImageData));
       // Safari hasn't decoded the pictures when it first draws them, and leaves them out. The second drawing is
       // complete.
       await toPng(page, { skipFonts: true });
@@ -44,7 +44,7 @@ export class RecipePaper {
   }
 
   /** Draws the recipe outside the visible page, passes its element to `use`, and then removes it. */
-  private async drawn<T>(recipe: Recipe, use: (page: HTMLElement) => Promise<T>): Promise<T> {
+  private async withDrawnRecipe<T>(recipe: Recipe, use: (page: HTMLElement) => Promise<T>): Promise<T> {
     const place = Object.assign(document.createElement('div'), { ariaHidden: 'true' });
     place.style.cssText = 'position: fixed; inset-block-start: 0; left: -100cm; width: 21cm';
     document.body.append(place);
@@ -63,7 +63,7 @@ export class RecipePaper {
 }
 
 /** Replaces the picture's URL by the picture's data. Removes the picture if its site doesn't let the app read them. */
-async function embed(image: HTMLImageElement): Promise<void> {
+async function embedImageData(image: HTMLImageElement): Promise<void> {
   const copy = Object.assign(new Image(), { crossOrigin: 'anonymous', src: image.src });
   try {
     await copy.decode();

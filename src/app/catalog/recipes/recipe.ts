@@ -50,19 +50,19 @@ export interface IngredientProduct {
  * its products, because another site can't be trusted with names and prices.
  */
 export function readOutsideRecipe(text: string): Recipe | undefined {
-  const { groups, preparationTime, image, sourceUrl, ...rest } = record(parsed(text));
+  const { groups, preparationTime, image, sourceUrl, ...rest } = toRecord(parseJson(text));
   if (!Array.isArray(groups)) return undefined;
   return {
-    ...texts(rest, 'name', 'description', 'author', 'source'),
-    image: webAddress(image),
-    sourceUrl: webAddress(sourceUrl),
-    preparationTime: number(preparationTime),
+    ...pickTexts(rest, 'name', 'description', 'author', 'source'),
+    image: validWebUrl(image),
+    sourceUrl: validWebUrl(sourceUrl),
+    preparationTime: toValidNumber(preparationTime),
     groups: groups.map(group => {
-      const { steps, ingredients, ...own } = record(group);
+      const { steps, ingredients, ...own } = toRecord(group);
       return {
-        ...texts(own, 'name'),
-        steps: list(steps).map(step => ({ ...texts(step, 'description'), sort: number(step['sort']) })),
-        ingredients: list(ingredients).map(readIngredient),
+        ...pickTexts(own, 'name'),
+        steps: toRecords(steps).map(step => ({ ...pickTexts(step, 'description'), sort: toValidNumber(step['sort']) })),
+        ingredients: toRecords(ingredients).map(readIngredient),
       };
     }),
   };
@@ -70,15 +70,15 @@ export function readOutsideRecipe(text: string): Recipe | undefined {
 
 function readIngredient(ingredient: Fields): Ingredient {
   const { sort, quantity, unitOfMeasureId, unitOfMeasureNames, conversionCount, productsFilters } = ingredient;
-  const units = record(unitOfMeasureNames);
+  const units = toRecord(unitOfMeasureNames);
   return {
-    ...texts(ingredient, 'name'),
-    sort: number(sort),
-    quantity: number(quantity),
-    unitOfMeasureId: number(unitOfMeasureId),
-    unitOfMeasureNames: texts(units, ...Object.keys(units)) as PerLanguage<string>,
-    conversionCount: number(conversionCount),
-    productsFilters: list(productsFilters)
+    ...pickTexts(ingredient, 'name'),
+    sort: toValidNumber(sort),
+    quantity: toValidNumber(quantity),
+    unitOfMeasureId: toValidNumber(unitOfMeasureId),
+    unitOfMeasureNames: pickTexts(units, ...Object.keys(units)) as PerLanguage<string>,
+    conversionCount: toValidNumber(conversionCount),
+    productsFilters: toRecords(productsFilters)
       .map(({ barcode }) => ({ barcode: String(barcode) }))
       .filter(({ barcode }) => /^\w+$/.test(barcode)),
   };
@@ -87,24 +87,24 @@ function readIngredient(ingredient: Fields): Ingredient {
 /**
  * Returns the URL if it is an http or https one. Others, such as "javascript:", must not get into a link or a picture.
  */
-export function webAddress(address: unknown): string | undefined {
+export function validWebUrl(address: unknown): string | undefined {
   if (typeof address !== 'string') return undefined;
   return /^https?:$/.test(tryParseUrl(address)?.protocol ?? '') ? address : undefined;
 }
 
 type Fields = Record<string, unknown>;
 
-const parsed = (text: string) => tryParseJson<unknown>(text, undefined);
+const parseJson = (text: string) => tryParseJson<unknown>(text, undefined);
 
-const record = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {});
-const list = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(record) : []);
+const toRecord = (value: unknown): Fields => (value && typeof value === 'object' ? (value as Fields) : {});
+const toRecords = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(toRecord) : []);
 
-function number(value: unknown): number | undefined {
+function toValidNumber(value: unknown): number | undefined {
   const read = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof read === 'number' && read >= 0 && read < 1e6 ? read : undefined;
 }
 
-const texts = <K extends string>(from: Fields, ...names: K[]): Partial<Record<K, string>> =>
+const pickTexts = <K extends string>(from: Fields, ...names: K[]): Partial<Record<K, string>> =>
   Object.fromEntries(
     names.filter(name => ['string', 'number'].includes(typeof from[name])).map(name => [name, String(from[name])]),
   ) as Partial<Record<K, string>>;

@@ -2,7 +2,7 @@ import { Component, ElementRef, afterNextRender, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { Config } from '../../frame/config/config';
 import { loadScript } from '../../frame/load-script';
-import { webAddress } from '../../frame/routing/address';
+import { webUrl } from '../../frame/routing/address';
 
 declare global {
   /** The script of the social network, which draws its buttons. */
@@ -22,7 +22,7 @@ export class ShareButton {
   private readonly state = inject(StateService);
 
   /** URL that names only the recipe. The current URL may also contain data about the shopper. */
-  protected readonly address = webAddress(
+  protected readonly address = webUrl(
     this.state.href('app.home', { recipe: this.state.params['recipe'] }, { inherit: false })!,
     inject(Config).retailer?.domain,
   );

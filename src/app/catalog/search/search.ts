@@ -5,7 +5,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
-import { atLast } from '../../frame/api/at-last';
+import { retryOutages } from '../../frame/api/at-last';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -56,18 +56,18 @@ export class SearchCtrl extends FilteredList implements OnInit {
   protected readonly poster = IMAGES_PATHS.SEARCH_POSTER;
   /** The search text in the URL. If it is empty, the tool bar offers a search within the list. */
   protected readonly givenQuery: string = this.state.params['query'] ?? '';
-  protected query: string = this.wantedQuery;
+  protected query: string = this.queryFromUrl;
 
   async ngOnInit(): Promise<void> {
-    this.pages.listed = (page, from) => this.tell(page, from);
+    this.pages.listed = (page, from) => this.reportSearch(page, from);
     await this.config.waitForInit();
     const { url, params } = this.request();
     const http = { url: `${url}/filters`, params: { ...params } };
-    const options = atLast(
+    const options = retryOutages(
       () => this.api.request<FilterOptions>(http, { fireAndForgot: true }),
       () => !this.destroyed.destroyed,
     );
-    await this.show([
+    await this.startWithFilters([
       this.manager.getProductTagsFilter(options, this.destroyed),
       this.manager.getCategoriesFilter(options),
       this.manager.getBrandsFilter(options),
@@ -83,15 +83,15 @@ export class SearchCtrl extends FilteredList implements OnInit {
    * Returns the search text from the URL. If the shopper chose a brand among the suggestions, the typed text is stored
    * among the URL's filters.
    */
-  private get wantedQuery(): string {
+  private get queryFromUrl(): string {
     return this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
   }
 
   /** Updates the search text, too, because the shopper may choose the same brand again for another text. */
   override uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
-    if (!this.manager.isOwnChange(transition)) {
+    if (!this.manager.isOwnUrlChange(transition)) {
       delete this.otherFilters['queryInBrand'];
-      this.query = this.wantedQuery;
+      this.query = this.queryFromUrl;
     }
     return super.uiOnParamsChanged(changed, transition);
   }
@@ -119,12 +119,12 @@ export class SearchCtrl extends FilteredList implements OnInit {
     const { url, params: search } = this.request();
     const params: SearchParams = { ...search, from, size: PAGE_SIZE };
     for (const filter of this.filters) filter.parse(params);
-    const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost].filter(boost => !!boost);
+    const boosts = [await this.user.getPurchasesSortBoost(), this.tagSortBoost].filter(boost => !!boost);
     if (boosts.length) params.sortBoosts = boosts;
     return this.api.request<ProductPage>({ url, params: { ...params } }, { ownLoading: true });
   }
 
-  private tell({ products, total }: ProductPage, from: number): void {
+  private reportSearch({ products, total }: ProductPage, from: number): void {
     const { query } = this;
     if (!from) this.dataLayer.push(EVENTS.SEARCH, { data: { query, results: total } });
     const [productTags, categoryFilters, brandFilters] = this.filters.map(selectedNames);

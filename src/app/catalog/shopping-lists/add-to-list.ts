@@ -26,10 +26,10 @@ export class AddToList {
    * Lets the shopper choose a list for the product. Does nothing if the dialog is already open or about to open. Shows
    * no dialog if `page` is closed before the lists are loaded.
    */
-  async open(line: NewLine, page: DestroyRef): Promise<void> {
+  async chooseListAndAdd(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
-    const isNew = await this.ask(line, page).finally(() => (this.isOpen = false));
+    const isNew = await this.addToChosenList(line, page).finally(() => (this.isOpen = false));
     if (!isNew) return;
     this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
     await this.design.alert('Product added to shop list');
@@ -39,8 +39,8 @@ export class AddToList {
    * Returns whether the product was added to a list that didn't contain it. Asks a guest to log in, which closes the
    * product's dialog.
    */
-  private async ask(line: NewLine, page: DestroyRef): Promise<boolean | void> {
-    if (!this.session.getUserLoginData()?.uid) return this.logIn();
+  private async addToChosenList(line: NewLine, page: DestroyRef): Promise<boolean | void> {
+    if (!this.session.getUserLoginData()?.uid) return this.askToLogIn();
     const answer = await quietly(this.lists.getListsFor(line.product.productId!, line.isCase));
     if (!answer || page.destroyed) return;
     const { formattedNameList: savedIn, dontContainProductList: others } = answer;
@@ -59,7 +59,7 @@ export class AddToList {
     return isNew;
   }
 
-  private async logIn(): Promise<void> {
+  private async askToLogIn(): Promise<void> {
     const question = { content: 'You must login first', ok: 'Connect', cancel: 'Cancel' };
     if (!(await this.design.confirm(question))) return;
     const retStateParams = JSON.stringify(this.globals.params);

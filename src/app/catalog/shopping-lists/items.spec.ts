@@ -1,5 +1,5 @@
 import { product } from '../../../testing/cart';
-import { listItems } from './items';
+import { toListItems } from './items';
 
 const family = { id: 1, categoriesPaths: [[{ id: 1 }]] };
 
@@ -9,5 +9,5 @@ it.each([
   ['two pieces', 2, {}, 2],
 ])('a list item shows %s', (_, quantity, sold, shown) => {
   const item = { product: product(1, {}, { family, ...sold }), quantity };
-  expect(listItems([item])).toMatchObject([{ quantity: shown }]);
+  expect(toListItems([item])).toMatchObject([{ quantity: shown }]);
 });

@@ -7,7 +7,7 @@ import { translate } from '../../frame/filters/translate';
 import { roundNumber } from '../../frame/round-number';
 import { propertyText } from '../../product/filters';
 import type { Product, ProductPropertyValue } from '../../product/product';
-import { inPieces } from '../../product/sale-unit';
+import { weightToPieces } from '../../product/sale-unit';
 
 /** An item of a list outside the cart, such as a shopping list or the products that the shopper usually buys. */
 export interface ListItem extends NewLine {
@@ -32,35 +32,38 @@ export type ServerListItem = Omit<NewLine, 'id' | 'product'> & {
  * Converts the back end's items. Leaves out products that are no longer in any category. Free texts stay, because they
  * never have one.
  */
-export const listItems = (items: ServerListItem[]): ListItem[] =>
+export const toListItems = (items: ServerListItem[]): ListItem[] =>
   items
     .filter(({ product, isPseudo }) => (product && isPseudo) || product?.family?.categoriesPaths?.length)
     .map(item => ({
       ...item,
       id: undefined,
       product: item.product!,
-      quantity: wanted(item),
+      quantity: wantedQuantity(item),
       type: CART_LINE_TYPES.PRODUCT,
     }));
 
-function wanted({ isCase, product, quantity }: ServerListItem): number {
+function wantedQuantity({ isCase, product, quantity }: ServerListItem): number {
   const amount = Number(quantity) || 0;
-  return isCase || product!.isWeighable ? amount : inPieces(amount);
+  return isCase || product!.isWeighable ? amount : weightToPieces(amount);
 }
 
 /** Returns the item's quantity after one tap on "+" or "-". */
-export const stepped = (item: ListItem, direction: Direction, step = quantityInterval(item, item.soldBy)): number =>
-  Math.max(roundNumber(item.quantity + direction * step), 0);
+export const quantityAfterTap = (
+  item: ListItem,
+  direction: Direction,
+  step = quantityInterval(item, item.soldBy),
+): number => Math.max(roundNumber(item.quantity + direction * step), 0);
 
 /**
  * Some products have properties that the shopper must choose, such as cut or whole. Returns whether all of them are
  * chosen. If not, names these products in an alert, and scrolls to the first of them.
  */
-export async function haveProperties(
+export async function ensurePropertiesChosen(
   items: ListItem[],
   nameOf: (product: Product) => string,
   design: Pick<MDesign, 'alert'>,
-  rows: readonly { show(item: ListItem): unknown }[],
+  rows: readonly { scrollToItem(item: ListItem): unknown }[],
 ): Promise<boolean> {
   const lacking = items.filter(
     ({ product, productPropertyValueId }) => product.productProperties?.length && !productPropertyValueId,
@@ -68,12 +71,12 @@ export async function haveProperties(
   if (!lacking.length) return true;
   const names = lacking.map(({ product }) => nameOf(product)).join(', ');
   await design.alert(`${translate('Product properties need to be selected for', ':')} ${names}`);
-  for (const each of rows) void each.show(lacking[0]);
+  for (const each of rows) void each.scrollToItem(lacking[0]);
   return false;
 }
 
 /** Returns the chosen value of the product's property, such as "sliced" for "cut". */
-function propertyValueOf({ product, productPropertyValueId }: ListItem): ProductPropertyValue | undefined {
+function chosenPropertyValue({ product, productPropertyValueId }: ListItem): ProductPropertyValue | undefined {
   for (const { names, values } of product.productProperties ?? []) {
     const value = values.find(({ id }) => id === productPropertyValueId);
     if (value) return { ...value, propertyNames: names };
@@ -82,12 +85,12 @@ function propertyValueOf({ product, productPropertyValueId }: ListItem): Product
 }
 
 /** Returns the chosen property as text, such as "Cut: sliced". */
-export const propertyOf = (item: ListItem): string => propertyText(propertyValueOf(item));
+export const chosenPropertyText = (item: ListItem): string => propertyText(chosenPropertyValue(item));
 
 /** Creates a cart line from the item. It is a copy, so that changes in the cart don't change the list. */
 export function toCartLine(item: ListItem): NewLine {
   const { product, quantity, soldBy, isCase, isPseudo, comments, productPropertyValueId } = item;
-  const productPropertyValue = propertyValueOf(item);
+  const productPropertyValue = chosenPropertyValue(item);
   return {
     ...{ product, quantity, soldBy, isCase, isPseudo, comments, productPropertyValueId },
     ...(productPropertyValue && { productPropertyValue }),

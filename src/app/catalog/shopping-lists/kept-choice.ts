@@ -1,5 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
-import { keepDraft } from '../../account/draft';
+import { restoreAndKeepDraft } from '../../account/draft';
 
 interface Kept<T> {
   of?: string;
@@ -11,8 +11,8 @@ interface Kept<T> {
  * `of` identifies the list or order, and `get` returns the current choice. A shopper who leaves the screen and opens it
  * again starts without a choice.
  */
-export function keepChoice<T>(of: string, get: () => Record<string, T>): Record<string, T> {
+export function restoreAndKeepChoice<T>(of: string, get: () => Record<string, T>): Record<string, T> {
   const destroyRef = inject(DestroyRef);
-  const before = keepDraft<Kept<T>>('choice', () => (destroyRef.destroyed ? {} : { of, chosen: get() }));
+  const before = restoreAndKeepDraft<Kept<T>>('choice', () => (destroyRef.destroyed ? {} : { of, chosen: get() }));
   return (before.of === of && before.chosen) || {};
 }

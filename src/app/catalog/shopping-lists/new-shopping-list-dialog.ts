@@ -4,7 +4,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { task } from '../../frame/task';
 import { FORM } from '../../frame/widgets/checked';
-import { isListNamed } from './list-name';
+import { listNameCheck } from './list-name';
 
 /**
  * Asks for the name of a new list, and whether to add the products of the cart to it. Closes when the list is created.
@@ -45,7 +45,7 @@ export class NewShoppingListDialog {
   readonly create = input.required<(name: string, isAdd: boolean) => Promise<unknown>>();
   protected newListName = '';
   protected isAdd = true;
-  protected readonly isNamed = isListNamed;
+  protected readonly isNamed = listNameCheck;
 
   protected readonly save = task(async () => {
     await this.create()(this.newListName.trim(), this.isAdd);

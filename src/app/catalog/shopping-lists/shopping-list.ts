@@ -6,7 +6,7 @@ import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { Events } from '../../frame/events';
-import { amountAs, listedAs } from '../../product/sale-unit';
+import { convertQuantity, soldByInLists } from '../../product/sale-unit';
 import type { ServerListItem } from './items';
 
 declare module '../../frame/events' {
@@ -62,7 +62,9 @@ export class ShoppingList {
   request(method: 'POST', name: string, id?: undefined, withCartLines?: boolean): Promise<{ id: number }>;
   request(method: 'PUT' | 'DELETE', name: string | undefined, id: number): Promise<unknown>;
   request(method: string, name?: string, id?: number, withCartLines?: boolean): Promise<unknown> {
-    const products = withCartLines ? entriesOf(this.cart.getLines().filter(({ isPseudo }) => !isPseudo)) : undefined;
+    const products = withCartLines
+      ? toServerItems(this.cart.getLines().filter(({ isPseudo }) => !isPseudo))
+      : undefined;
     const http = {
       method,
       url: id ? `${LISTS}/${id}` : LISTS,
@@ -92,17 +94,17 @@ export class ShoppingList {
 
   /** Adds lines to a list, or changes the list's items for the same products. */
   patchShopListItems(listId: number, lines: Entry[]): Promise<unknown> {
-    const products = entriesOf(lines);
+    const products = toServerItems(lines);
     this.events.emit(
       'cart.lines.added.to.mylist',
       products.map(({ productId }) => productId),
     );
-    return this.patch(listId, products);
+    return this.sendItems(listId, products);
   }
 
   /** Saves a changed item in the background. If this fails, the shopper isn't told. */
-  changeItem(listId: number, item: Entry): Promise<unknown> {
-    return this.patch(listId, entriesOf([item]), { fireAndForgot: true });
+  saveItemInBackground(listId: number, item: Entry): Promise<unknown> {
+    return this.sendItems(listId, toServerItems([item]), { fireAndForgot: true });
   }
 
   removeItem(listId: number, { product, productId = product.productId, isCase }: Entry): Promise<unknown> {
@@ -124,7 +126,7 @@ export class ShoppingList {
    * no response, that try may have added it, and this returns true.
    */
   async addProduct(listId: number, line: NewLine): Promise<boolean> {
-    const [{ productId, ...data }] = entriesOf([line]);
+    const [{ productId, ...data }] = toServerItems([line]);
     const url = `${LISTS}/${listId}/products/${productId}`;
     const wasLost = this.lostAddition === url;
     this.lostAddition = undefined;
@@ -139,17 +141,21 @@ export class ShoppingList {
     return true;
   }
 
-  private patch(listId: number, products: ReturnType<typeof entriesOf>, options?: ApiOptions): Promise<unknown> {
+  private sendItems(
+    listId: number,
+    products: ReturnType<typeof toServerItems>,
+    options?: ApiOptions,
+  ): Promise<unknown> {
     const url = `/${LISTS}/${listId}/products`;
     const keepalive = !!options?.fireAndForgot;
     return this.api.request({ method: 'PATCH', url, data: { products }, keepalive }, options);
   }
 }
 
-const entriesOf = (lines: Entry[]) =>
+const toServerItems = (lines: Entry[]) =>
   lines.filter(isProduct).map(({ soldBy, productPropertyValue, ...line }) => ({
     productId: line.productId ?? line.product.productId,
-    quantity: amountAs(listedAs(line.product), { ...line, soldBy: soldBy || line.product.soldBy }),
+    quantity: convertQuantity(soldByInLists(line.product), { ...line, soldBy: soldBy || line.product.soldBy }),
     comments: line.comments,
     isCase: line.isCase,
     productPropertyValueId: line.productPropertyValueId || productPropertyValue?.id || null,

@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import type { Product } from '../../product/product';
 import { Api } from '../../frame/api/api';
 import { isOutage } from '../../frame/api/outage';
-import { withRetries } from '../../frame/dialogs/offer-retry';
+import { getOrOfferRetry } from '../../frame/dialogs/offer-retry';
 import { MDesign } from '../../frame/dialogs/m-design';
 import type { UrlParam } from '../../frame/dialogs/url-dialogs';
 import { ProductPage, productRequest } from '../lists/search-params';
@@ -11,14 +11,14 @@ import { ProductPage, productRequest } from '../lists/search-params';
 type Named = UrlParam & { savedParamData: unknown };
 
 /** Returns the product that the URL names. If there is none, shows an alert, opens the home screen, and rejects. */
-export async function productByAddress(named: Named): Promise<Product> {
+export async function loadProductFromUrl(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
-  const isWanted = () => String(state.params[named.paramName]) === named.paramValue;
-  const product = await withRetries(design, isWanted, () => find(api, named)).catch(failure => {
+  const isStillInUrl = () => String(state.params[named.paramName]) === named.paramValue;
+  const product = await getOrOfferRetry(design, isStillInUrl, () => findProduct(api, named)).catch(failure => {
     if (isOutage(failure)) throw failure;
   });
   if (product) return product;
-  if (isWanted()) void design.alert('Product not found').then(() => state.go('app.home'));
+  if (isStillInUrl()) void design.alert('Product not found').then(() => state.go('app.home'));
   throw new Error('Product not found');
 }
 
@@ -26,7 +26,7 @@ export async function productByAddress(named: Named): Promise<Product> {
  * Finds the product by the retailer's id or by the catalogue-wide id. A product that the shopper has tapped is already
  * known, and isn't loaded again.
  */
-async function find(api: Api, { paramName, paramValue, savedParamData }: Named): Promise<Product | undefined> {
+async function findProduct(api: Api, { paramName, paramValue, savedParamData }: Named): Promise<Product | undefined> {
   const id = Number(paramValue);
   const saved = savedParamData as Product | undefined;
   const request = productRequest(paramName, id);

@@ -6,9 +6,9 @@ import type { Product, ProductImage, ProductPropertyValue } from '../../product/
 import type { CartLine } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { keepScrolled } from '../../frame/dialogs/keep-scrolled';
+import { restoreScrollOnBack } from '../../frame/dialogs/keep-scrolled';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
+import { ignoreQuickTaps } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
@@ -28,10 +28,10 @@ import { ProductList } from '../lists/product-list/product-list';
 import { Products } from '../lists/products';
 import { PRODUCT_PARTS } from '../product-parts';
 import { AddToList } from '../shopping-lists/add-to-list';
-import { estimatedWeight, isSoldEitherWay, listedAs } from '../../product/sale-unit';
+import { estimatedWeight, isSoldEitherWay, soldByInLists } from '../../product/sale-unit';
 import type { Special } from '../../product/special';
 import { QvSpecialDisclaimer } from '../specials/special-disclaimer';
-import { specialEnd, specialName } from '../../product/special-texts';
+import { specialEndDate, specialName } from '../../product/special-texts';
 import { Replacements } from '../../cart/replacements';
 import { isEnableSuggestion, isShowOutOfStock } from '../../cart/stock';
 import { Tree } from '../categories/tree';
@@ -86,7 +86,7 @@ export class ProductPage implements OnInit {
   protected readonly estimate = estimatedWeight;
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly specialName = specialName;
-  protected readonly specialEnd = specialEnd;
+  protected readonly specialEnd = specialEndDate;
 
   protected images: ProductImage[] = [];
   protected has360Image = false;
@@ -107,7 +107,7 @@ export class ProductPage implements OnInit {
   protected readonly nameId = `${inject(OpenDialog).id}-title`;
 
   constructor() {
-    keepScrolled(() => this.element);
+    restoreScrollOnBack(() => this.element);
     afterNextRender(() => requestAnimationFrame(() => setTimeout(() => (this.isPainted = true))));
   }
 
@@ -117,11 +117,11 @@ export class ProductPage implements OnInit {
     // If a case costs the same as a single unit, `isTwoModes` switches the product to cases. The tiles of lists do
     // this, too, but a link opens the page without a tile.
     this.products.productsEditContext().isTwoModes(product);
-    this.cart.showProducts([product]);
-    const choose = () => (this.selectedPropertyValueId ??= this.valueInCart);
-    choose();
+    this.cart.getProductsWithReplacements([product]);
+    const selectValueFromCart = () => (this.selectedPropertyValueId ??= this.propertyValueInCart);
+    selectValueFromCart();
     // After a reload, the page may open before the cart is loaded.
-    this.events.on('cart.lines.add', choose, this.destroyed);
+    this.events.on('cart.lines.add', selectValueFromCart, this.destroyed);
 
     this.images = sortedPictures(product);
     this.has360Image = this.images.some(({ typeId }) => typeId === IMAGE_TYPES.IMAGE360);
@@ -134,11 +134,11 @@ export class ProductPage implements OnInit {
     const { previous, next, realIndex = 0 } = product.itemsData ?? {};
     this.previous = previous?.(realIndex);
     this.next = next?.(realIndex);
-    void this.load(product);
-    this.tell(product);
+    void this.loadTypeAndSimilar(product);
+    this.reportView(product);
   }
 
-  private async load(product: Product): Promise<void> {
+  private async loadTypeAndSimilar(product: Product): Promise<void> {
     const type = this.tree.getCategoryActualTypeByProductData(product);
     quietly(type.then(found => (this.isLarge = found === CATEGORIES_TYPES.LARGE_ITEMS)));
     const similar = await this.similarProducts.find(product).catch(() => ({ total: 0, products: [], title: '' }));
@@ -148,21 +148,21 @@ export class ProductPage implements OnInit {
     this.similar = similar;
   }
 
-  private tell(product: Product): void {
+  private reportView(product: Product): void {
     const products = [product];
     this.dataLayer.push(EVENTS.SELECT_ITEM, { products });
-    this.dataLayer.click('Open Product Page');
+    this.dataLayer.recordButtonClick('Open Product Page');
     this.dataLayer.push(EVENTS.VIEW_ITEM, { products });
     this.events.emit('productPage.open', { product, itemsData: product.itemsData });
   }
 
   /** The product's line in the cart, which counts cases or single units, whichever the shopper has chosen here. */
-  protected get line(): CartLine | undefined {
+  protected get cartLine(): CartLine | undefined {
     const line = this.cart.getProductLine(this.product());
     return line?.removed ? undefined : line;
   }
 
-  protected get isOut(): boolean {
+  protected get isOutOfStock(): boolean {
     return isShowOutOfStock(this.product());
   }
 
@@ -192,7 +192,7 @@ export class ProductPage implements OnInit {
   }
 
   /** The country of origin from the till's data, if the retailer shows it. */
-  protected get origin(): string {
+  protected get originCountry(): string {
     const { retailer, language } = this.config;
     const countries = this.product().branch?.countryOfOrigin;
     if (!countries || !retailer?.settings.isAgProductsOriginFromPOSActive) return '';
@@ -214,19 +214,19 @@ export class ProductPage implements OnInit {
   protected onPropertyValueChanged(id: number): void {
     this.showProductPropertyError = false;
     this.selectedPropertyValueId = id;
-    const { line } = this;
-    if (!line) return;
-    line.productPropertyValue = this.propertyValue;
-    line.productPropertyValueId = id;
-    this.cart.productPropertyValueChanged(line);
+    const { cartLine } = this;
+    if (!cartLine) return;
+    cartLine.productPropertyValue = this.selectedPropertyValue;
+    cartLine.productPropertyValueId = id;
+    this.cart.productPropertyValueChanged(cartLine);
   }
 
-  private get valueInCart(): number | undefined {
-    const chosen = this.line?.productPropertyValue?.id ?? this.line?.productPropertyValueId;
+  private get propertyValueInCart(): number | undefined {
+    const chosen = this.cartLine?.productPropertyValue?.id ?? this.cartLine?.productPropertyValueId;
     return this.property?.values.find(({ id }) => id === chosen)?.id;
   }
 
-  private get propertyValue(): ProductPropertyValue | undefined {
+  private get selectedPropertyValue(): ProductPropertyValue | undefined {
     const { property } = this;
     const value = property?.values.find(({ id }) => id === this.selectedPropertyValueId);
     return value && { ...value, propertyNames: property!.names };
@@ -236,8 +236,8 @@ export class ProductPage implements OnInit {
    * Returns whether the shopper still has to choose the product's property, such as its cut. If so, shows an error and
    * moves the focus to the field.
    */
-  private lacksProperty(): boolean {
-    if (!this.property?.id || this.propertyValue) return false;
+  private markMissingProperty(): boolean {
+    if (!this.property?.id || this.selectedPropertyValue) return false;
     this.showProductPropertyError = true;
     const choice = this.element.querySelector<HTMLElement>('.property select');
     choice?.scrollIntoView({ block: 'center' });
@@ -246,35 +246,38 @@ export class ProductPage implements OnInit {
   }
 
   protected openAddToShoplist(): void {
-    if (this.lacksProperty()) return;
+    if (this.markMissingProperty()) return;
     const product = this.product();
     // If the product isn't in the cart, adds 1, in the unit in which lists count the product.
-    const { quantity = 1, soldBy = listedAs(product), comments = '' } = this.line ?? {};
+    const { quantity = 1, soldBy = soldByInLists(product), comments = '' } = this.cartLine ?? {};
     const productPropertyValueId = this.selectedPropertyValueId;
     const line = { product, quantity, soldBy, comments, isCase: product.isCaseMode, productPropertyValueId };
-    void this.addToList.open(line, this.destroyed);
+    void this.addToList.chooseListAndAdd(line, this.destroyed);
   }
 
   protected async addToCart(): Promise<void> {
     const product = this.product();
-    const { propertyValue } = this;
-    if (this.lacksProperty()) return;
+    const { selectedPropertyValue } = this;
+    if (this.markMissingProperty()) return;
     const line = {
       product,
       isCase: product.isCaseMode,
-      quantity: this.isPack ? product.branch?.packQuantity : this.replacements.amountOf(product),
-      ...(propertyValue && { productPropertyValue: propertyValue, productPropertyValueId: propertyValue.id }),
+      quantity: this.isPack ? product.branch?.packQuantity : this.replacements.replacementQuantity(product),
+      ...(selectedPropertyValue && {
+        productPropertyValue: selectedPropertyValue,
+        productPropertyValueId: selectedPropertyValue.id,
+      }),
     };
     if (this.cart.checkHeavyLimitBeforeAddLine(line)) return;
     // The stepper replaces the button, so a second quick tap would change the quantity.
-    stopSecondTap();
+    ignoreQuickTaps();
     await this.cart.addLine(line, product.soldBy, { source: 'ProductPage' });
     void this.cart.removeOOS(product);
     setTimeout(() => this.element.querySelector<HTMLElement>(':scope > .actions .action-increase')?.focus());
   }
 
   protected comment(event: Event): void {
-    void this.cart.comment(this.line!, event);
+    void this.cart.comment(this.cartLine!, event);
   }
 
   protected imagesDialog(targetEvent: Event, is360Mode = false): void {
@@ -283,7 +286,7 @@ export class ProductPage implements OnInit {
     quietly(this.design.dialog({ load, inputs, multiple: true, fullscreen: true, targetEvent }));
   }
 
-  protected goTo(neighbour?: Product): void {
+  protected openNeighbour(neighbour?: Product): void {
     if (neighbour) quietly(this.productDialog.goToProductDialog(neighbour));
   }
 

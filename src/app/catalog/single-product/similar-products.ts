@@ -24,16 +24,16 @@ export class SimilarProductsFinder {
   private readonly offers = inject(Offers);
 
   async find(product: Product): Promise<SimilarProducts> {
-    const found = await this.ask(product);
-    this.cart.showProducts(found.products);
+    const found = await this.requestSimilar(product);
+    this.cart.getProductsWithReplacements(found.products);
     return found;
   }
 
-  private async ask({ id, branch, family }: Product): Promise<SimilarProducts> {
+  private async requestSimilar({ id, branch, family }: Product): Promise<SimilarProducts> {
     const { productPageCarouselContent, settings } = this.config.retailer ?? {};
     const isPriced = !settings?.showUnavailableProducts && { 'branch.regularPrice': 0 };
     const term = { 'branch.isActive': true, 'branch.isVisible': true };
-    const params = (own?: object): { from: number; size: number; filters: SearchFilters } => ({
+    const createParams = (own?: object): { from: number; size: number; filters: SearchFilters } => ({
       from: 0,
       size: 15,
       filters: { must: { term: { ...term, ...own } }, ...stockFilters(settings, { id, ...isPriced }) },
@@ -41,13 +41,13 @@ export class SimilarProductsFinder {
 
     const special = branch?.specials?.[0];
     if (productPageCarouselContent === OF_SPECIAL && special && !special.hasOneProduct) {
-      const { products } = await this.offers.getOffer(special.id, params(), { fireAndForgot: true });
+      const { products } = await this.offers.getOffer(special.id, createParams(), { fireAndForgot: true });
       const isNewDesign = settings?.isNewPromotionDesignEnabled;
       return { ...products, title: isNewDesign ? specialTag(special) : specialName(special) };
     }
     if (!family) return { total: 0, products: [], title: '' };
     const page = await this.api.request<ProductPage>(
-      { url: PRODUCTS, params: params({ 'family.id': family.id }) },
+      { url: PRODUCTS, params: createParams({ 'family.id': family.id }) },
       { fireAndForgot: true },
     );
     return { ...page, title: '' };

@@ -27,7 +27,7 @@ export class SingleProductCtrl implements OnInit {
 
   constructor() {
     const destroyed = inject(DestroyRef);
-    inject(Events).on('dialogProduct.change', product => product && this.change(product), destroyed);
+    inject(Events).on('dialogProduct.change', product => product && this.showAndFocus(product), destroyed);
     destroyed.onDestroy(() => this.meta.updateMetaByProduct());
   }
 
@@ -40,7 +40,7 @@ export class SingleProductCtrl implements OnInit {
     this.meta.updateMetaByProduct(product);
   }
 
-  private change(product: Product): void {
+  private showAndFocus(product: Product): void {
     this.show(product);
     // The control that the shopper tapped has been removed, so the focus moves to the dialog.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();

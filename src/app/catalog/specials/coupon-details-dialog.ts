@@ -27,7 +27,7 @@ export class CouponDetailsDialog {
   }
 
   /** Opens the dialog for the product that represents a coupon in the cart. */
-  showOf({ id, names, branch }: Product, terms = false): Promise<unknown> {
+  showForProduct({ id, names, branch }: Product, terms = false): Promise<unknown> {
     const special = branch?.specials?.find(({ isCoupon }) => isCoupon) ?? branch?.specials?.[0];
     return this.show({ id, names, special }, terms);
   }

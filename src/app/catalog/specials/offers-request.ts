@@ -12,7 +12,7 @@ const STARTING_MS = 60_000;
 export const offersRequest = (params: SearchParams, shop: { showCouponsSpecials?: boolean }) => ({
   url: SPECIALS,
   params: merged(
-    { filters: runningOffers(shop), sort: [{ priority: 'desc' }, { sort: 'asc' }, { id: 'desc' }] },
+    { filters: runningOffersFilter(shop), sort: [{ priority: 'desc' }, { sort: 'asc' }, { id: 'desc' }] },
     params,
   ),
 });
@@ -23,7 +23,7 @@ export const offerRequest = (id: number | string, params: Record<string, unknown
   params,
 });
 
-export function runningOffers({ showCouponsSpecials }: { showCouponsSpecials?: boolean }) {
+export function runningOffersFilter({ showCouponsSpecials }: { showCouponsSpecials?: boolean }) {
   const { timeOrigin } = performance;
   const age = Date.now() - timeOrigin;
   const now = new Date(age >= 0 && age < STARTING_MS ? timeOrigin : Date.now());

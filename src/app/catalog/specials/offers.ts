@@ -1,11 +1,11 @@
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
-import { atLast } from '../../frame/api/at-last';
+import { retryOutages } from '../../frame/api/at-last';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { merged } from '../../frame/json';
 import { TagClauses } from '../filters/tag-clauses';
-import { SPECIALS, offerRequest, offersRequest, runningOffers } from './offers-request';
+import { SPECIALS, offerRequest, offersRequest, runningOffersFilter } from './offers-request';
 import type { FilterOptions, ProductPage, SearchParams, SpecialPage } from '../lists/search-params';
 import type { Special } from '../../product/special';
 
@@ -44,9 +44,9 @@ export class Offers {
 
   /** Loads the filters for the list of specials. Retries after an outage, until `until` is destroyed. */
   getFilters(until: DestroyRef, params: SearchParams = {}): Promise<FilterOptions> {
-    const base = { filters: runningOffers(this.config), sort: [{ priority: 'desc' }, { id: 'desc' }] };
+    const base = { filters: runningOffersFilter(this.config), sort: [{ priority: 'desc' }, { id: 'desc' }] };
     const http = { url: `${SPECIALS}/filters`, params: merged(base, params) };
-    return atLast(
+    return retryOutages(
       () => this.api.request(http, { fireAndForgot: true }),
       () => !until.destroyed,
     );
@@ -63,9 +63,9 @@ export class Offers {
   /** Returns an array with only the first special. It is cached for a minute. */
   getFirstSpecials(): Promise<Special[]> {
     if (!this.first) {
-      const drop = () => void (this.first = undefined);
+      const dropCached = () => void (this.first = undefined);
       this.first = this.getOffers({ from: 0, size: 1 }, { fireAndForgot: true }).then(({ specials = [] }) => specials);
-      this.first.then(() => setTimeout(drop, HELD_MS), drop);
+      this.first.then(() => setTimeout(dropCached, HELD_MS), dropCached);
     }
     return this.first;
   }

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
-import { Moment, written } from '../../frame/filters/dates';
+import { Moment, formatMoment } from '../../frame/filters/dates';
 import { interpolate } from '../../frame/filters/interpolate';
 import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
@@ -20,8 +20,8 @@ export class QvSpecialDisclaimer {
 
   protected get markup(): string {
     return interpolate(this.config.retailer?.settings?.disclaimer ?? '', {
-      startDate: written(this.startDate(), 'date'),
-      endDate: written(this.endDate(), 'date'),
+      startDate: formatMoment(this.startDate(), 'date'),
+      endDate: formatMoment(this.endDate(), 'date'),
       purchaseLimit: this.purchaseLimit(),
     });
   }

@@ -1,9 +1,9 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { isGone } from '../../frame/api/outage';
+import { isNotFound } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { IMAGES_PATHS } from '../../frame/images';
-import { givingWayTo } from '../../frame/routing/giving-way';
+import { createReplacer } from '../../frame/routing/giving-way';
 import { Places } from '../../frame/routing/places';
 import { Offers } from './offers';
 import { PagedProducts } from '../lists/paged-products';
@@ -28,7 +28,7 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 export class SpecialProductsCtrl {
   private readonly config = inject(Config);
   /** Opens the current specials instead. This is needed if a push message leads to a special that has ended. */
-  private readonly giveWay = givingWayTo('app.specials');
+  private readonly giveWay = createReplacer('app.specials');
   private readonly offers = inject(Offers);
   private readonly state = inject(StateService);
   private readonly id = Number(this.state.params['ssid']);
@@ -37,10 +37,10 @@ export class SpecialProductsCtrl {
   protected readonly pages = new ProductPages(from => this.getPage(from), true);
   private readonly places = inject(Places);
   /** The special. It is kept, together with the list, for a shopper who comes back to this screen. */
-  private special = this.places.kept(SpecialProductsCtrl) as Special | undefined;
+  private special = this.places.getKept(SpecialProductsCtrl) as Special | undefined;
 
   constructor() {
-    this.places.keep(SpecialProductsCtrl, () => this.special, inject(DestroyRef));
+    this.places.keepOnLeave(SpecialProductsCtrl, () => this.special, inject(DestroyRef));
     void this.pages.start();
   }
 
@@ -56,7 +56,7 @@ export class SpecialProductsCtrl {
       this.special = answer.special;
       return answer.products;
     } catch (failure) {
-      if (isGone(failure)) void this.giveWay();
+      if (isNotFound(failure)) void this.giveWay();
       throw failure;
     }
   }

@@ -2,7 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import type { Special } from '../../product/special';
-import { specialEnd, specialLimit } from '../../product/special-texts';
+import { specialEndDate, specialLimit } from '../../product/special-texts';
 
 /** How often a special can be used, and when it ends. */
 @Component({
@@ -26,5 +26,5 @@ export class SpecialTerms {
   /** Whether to show the end date. If undefined, the retailer's setting decides. */
   readonly isEndShown = input<boolean>();
   protected readonly limitOf = specialLimit;
-  protected readonly endOf = specialEnd;
+  protected readonly endOf = specialEndDate;
 }

@@ -9,10 +9,10 @@ const CLUBS = 'loyaltyClubsIds';
  * Returns a filter for specials that are for everyone, or for the members of one club. Returns undefined if the
  * retailer has no clubs.
  */
-export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideFilter | undefined {
+export function createSpecialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideFilter | undefined {
   const withClubs = drivers.filter(({ loyaltyClubIds }) => loyaltyClubIds?.length);
   if (!withClubs.length) return undefined;
-  const item = (value: number, title: string, club = '', word?: string) => ({
+  const createItem = (value: number, title: string, club = '', word?: string) => ({
     value,
     word,
     get names() {
@@ -23,8 +23,8 @@ export function specialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideF
     name: 'type',
     title: () => translate('Special type'),
     items: [
-      item(FOR_ALL, 'General specials', '', 'regular'),
-      ...withClubs.map(({ id, name = '' }) => item(id, '{club name} Specials', name)),
+      createItem(FOR_ALL, 'General specials', '', 'regular'),
+      ...withClubs.map(({ id, name = '' }) => createItem(id, '{club name} Specials', name)),
     ],
     isInOrder: true,
     selected: [],

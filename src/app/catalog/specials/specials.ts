@@ -11,7 +11,7 @@ import { PagesEnd } from '../lists/pages-end/pages-end';
 import { PAGE_SIZE, SearchParams, SpecialPage } from '../lists/search-params';
 import { SpecialList } from './special-list/special-list';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
-import { specialTypeFilter } from './special-type-filter';
+import { createSpecialTypeFilter } from './special-type-filter';
 
 /** The screen with the specials that are valid now: all of them, or those of one category. */
 @Component({
@@ -31,13 +31,13 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
   private readonly categoryId: number | undefined = this.state.params['categoryId'];
 
   async ngOnInit(): Promise<void> {
-    void this.nameCategory();
+    void this.loadCategoryName();
     this.pages.listed = ({ specials: products }, productsStartingPosition) =>
       this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products, data: { productsStartingPosition } });
     await this.config.waitForInit();
     const options = this.offers.getFilters(this.destroyed);
-    const type = specialTypeFilter(this.config.retailer?.loyaltyClubDrivers);
-    await this.show([
+    const type = createSpecialTypeFilter(this.config.retailer?.loyaltyClubDrivers);
+    await this.startWithFilters([
       ...(type ? [type] : []),
       this.manager.getProductTagsFilter(options, this.destroyed, { isSpecials: true }),
       this.manager.getCategoriesFilter(options, 'branch.productsData.categories.id'),
@@ -45,7 +45,7 @@ export class SpecialsCtrl extends FilteredList implements OnInit {
     ]);
   }
 
-  private async nameCategory(): Promise<void> {
+  private async loadCategoryName(): Promise<void> {
     if (!this.categoryId) return;
     const categories = await this.offers.getSpecialCategories(true).catch(() => []);
     this.specialCategoryName = categories.find(({ id }) => id === this.categoryId)?.name;

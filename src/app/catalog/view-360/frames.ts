@@ -51,26 +51,26 @@ export class View360Loader {
 
   /** Loads one picture. The promise also resolves if this fails. */
   load(index: number): Promise<void> {
-    return (this.done[index] ??= this.fetch(index));
+    return (this.done[index] ??= this.loadAndDecode(index));
   }
 
   /** Loads all pictures. After each one, calls `progress` with the percentage that has been loaded or has failed. */
   async loadAll(progress: (percent: number) => void): Promise<void> {
     let count = 0;
-    const each = async (_: string, index: number) => {
+    const loadAndReport = async (_: string, index: number) => {
       await this.load(index);
       if (!this.isAbandoned) progress(Math.ceil((++count / this.sources.length) * 100));
     };
-    await Promise.all(this.sources.map(each));
+    await Promise.all(this.sources.map(loadAndReport));
   }
 
   /** Cancels the requests in progress, and releases all pictures. */
-  abandon(): void {
+  cancelAndRelease(): void {
     this.isAbandoned = true;
     for (const image of this.images.splice(0)) if (image && !image.complete) image.src = NOTHING;
   }
 
-  private async fetch(index: number): Promise<void> {
+  private async loadAndDecode(index: number): Promise<void> {
     const image = (this.images[index] = new Image());
     image.src = `${this.directory.replace(/\/$/, '')}/${this.sources[index]}`;
     // If a picture fails to load, the viewer shows nothing for that side of the product.

@@ -19,7 +19,7 @@ export interface Placed extends Size, Point {
  * Calculates where to draw a picture. It is enlarged around its centre, and moved by `pan`, in fractions of its size,
  * and by `finger`, in pixels.
  */
-export function place(
+export function placePicture(
   canvas: Size,
   picture: Size,
   { fitmode, zoom, panInBounds }: { fitmode: string; zoom: number; panInBounds: boolean },
@@ -29,12 +29,12 @@ export function place(
   const [across, down] = [canvas.width / picture.width, canvas.height / picture.height];
   const scale = zoom * (fitmode === 'left-right' ? across : fitmode === 'fit' ? Math.min(across, down) : down);
   const [width, height] = [picture.width * scale, picture.height * scale];
-  const moved = (size: number, room: number, share: number, pixels: number) => {
+  const limitedOffset = (size: number, room: number, share: number, pixels: number) => {
     const most = panInBounds ? Math.max(0, (size - room) / 2) : Infinity;
     return Math.max(-most, Math.min(most, share * size + pixels));
   };
-  const x = moved(width, canvas.width, pan.x, finger.x);
-  const y = moved(height, canvas.height, pan.y, finger.y);
+  const x = limitedOffset(width, canvas.width, pan.x, finger.x);
+  const y = limitedOffset(height, canvas.height, pan.y, finger.y);
   return {
     x: (canvas.width - width) / 2 + x,
     y: (canvas.height - height) / 2 + y,

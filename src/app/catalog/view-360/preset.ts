@@ -9,7 +9,7 @@ export interface Preset {
 const COUNTED = ['loadFullSizeImagesOnZoom', 'playBtnMode', 'btnWidth', 'btnHeight'];
 
 /** Returns only the known settings with values of the right type, because the file may contain anything. */
-function known<T extends object>(defaults: T, given: unknown): Partial<T> {
+function pickKnownSettings<T extends object>(defaults: T, given: unknown): Partial<T> {
   const isKnown = ([key, value]: [string, unknown]) =>
     value !== null &&
     ((Object.hasOwn(defaults, key) && typeof value === typeof defaults[key as keyof T]) ||
@@ -28,8 +28,8 @@ export async function loadPreset(preset: string, product: string, basepath?: str
     if (!answer.ok) throw new Error(answer.statusText);
     const { v360config, v360navigation } = await answer.json();
     return {
-      config: { loaderShow: true, ...known(VIEWER_SETTINGS, v360config), imagesDirectory: pathOf(product) },
-      navigation: known(NAVIGATION_SETTINGS, v360navigation),
+      config: { loaderShow: true, ...pickKnownSettings(VIEWER_SETTINGS, v360config), imagesDirectory: pathOf(product) },
+      navigation: pickKnownSettings(NAVIGATION_SETTINGS, v360navigation),
     };
   } catch {
     console.error('View360: Load preset failed.');

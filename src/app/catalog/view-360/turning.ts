@@ -12,17 +12,17 @@ const RESTED_MS = 60;
 const SAMPLES = 5;
 const FASTEST = 15;
 
-export const wrap = (value: number, count: number): number => ((value % count) + count) % count;
+export const wrapAround = (value: number, count: number): number => ((value % count) + count) % count;
 
 /** After a flick, the product turns by `way` columns. Returns how many of them it has covered after this time. */
-export const glided = (way: number, milliseconds: number): number =>
+export const columnsTurnedAfter = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
 /**
  * Returns by how many columns the product keeps turning after a flick. `pixels` is how far the finger moved during the
  * last samples.
  */
-export const flicked = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
+export const columnsOfFlick = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
 
 interface Sample {
   moved: number;
@@ -47,7 +47,7 @@ export class Turning {
   ) {}
 
   /** Call this when a drag begins. Stops or pauses every other movement of the product. */
-  hold(): void {
+  startDrag(): void {
     if (this.settings.autoRotateStopOnMove) this.stopAutoRotate();
     cancelAnimationFrame(this.frame);
     this.isPaused = true;
@@ -55,10 +55,10 @@ export class Turning {
     this.from = { column: this.column, row: this.row };
   }
 
-  /** Turns the product with the finger, which has moved this many pixels to the right and down since `hold`. */
-  drag(right: number, down: number, time: number): void {
+  /** Turns the product with the finger, which has moved this many pixels to the right and down since `startDrag`. */
+  turnWithDrag(right: number, down: number, time: number): void {
     const { columns, rows, xAxisSensitivity, yAxisSensitivity } = this.settings;
-    if (right) this.column = wrap(this.from.column + Math.trunc(right / xAxisSensitivity), columns);
+    if (right) this.column = wrapAround(this.from.column + Math.trunc(right / xAxisSensitivity), columns);
     if (down) {
       const row = this.from.row + Math.trunc(down / yAxisSensitivity);
       this.row = Math.max(0, Math.min(rows - 1, row));
@@ -68,25 +68,25 @@ export class Turning {
   }
 
   /** Call this when the drag ends. After a flick, the product keeps turning for a moment. */
-  release(time: number): void {
+  endDrag(time: number): void {
     const [first, last] = [this.samples[0], this.samples.at(-1)];
-    const way = last && time - last.time < RESTED_MS ? flicked(last.moved - first.moved) : 0;
-    if (way) this.glide(way);
+    const way = last && time - last.time < RESTED_MS ? columnsOfFlick(last.moved - first.moved) : 0;
+    if (way) this.turnAndSlowDown(way);
     else this.isPaused = false;
   }
 
   /** Turns the product around once. */
   turnOnce(): void {
-    this.glide(-this.settings.columns);
+    this.turnAndSlowDown(-this.settings.columns);
   }
 
-  private glide(way: number): void {
+  private turnAndSlowDown(way: number): void {
     if (isMotionUnwanted()) return void (this.isPaused = false);
     cancelAnimationFrame(this.frame);
     const [start, from] = [performance.now(), this.column];
     const step = () => {
       const passed = performance.now() - start;
-      this.column = wrap(from + glided(way, passed), this.settings.columns);
+      this.column = wrapAround(from + columnsTurnedAfter(way, passed), this.settings.columns);
       this.show();
       if (passed < TICKS * TICK_MS) this.frame = requestAnimationFrame(step);
       else this.isPaused = false;
@@ -100,8 +100,8 @@ export class Turning {
     let count = 0;
     this.timer = setInterval(() => {
       if (this.isPaused) return;
-      this.step(direction);
-      if (isPlay && this.isPlayed(++count)) this.stopAutoRotate();
+      this.turnByOne(direction);
+      if (isPlay && this.isPlayFinished(++count)) this.stopAutoRotate();
     }, milliseconds);
   }
 
@@ -110,12 +110,12 @@ export class Turning {
   }
 
   /** Shows the next picture if `direction` is 1, otherwise the previous one. */
-  step(direction = this.settings.autoRotateDirection): void {
-    this.column = wrap(this.column + (direction === 1 ? 1 : -1), this.settings.columns);
+  turnByOne(direction = this.settings.autoRotateDirection): void {
+    this.column = wrapAround(this.column + (direction === 1 ? 1 : -1), this.settings.columns);
     this.show();
   }
 
-  private isPlayed(count: number): boolean {
+  private isPlayFinished(count: number): boolean {
     const { columns, playBtnMode: mode } = this.settings;
     if (mode === 'loop') return false;
     if (mode === 'oneloop') return count === columns;
@@ -124,12 +124,12 @@ export class Turning {
 
   /** No screen uses this yet. */
   setColumn(column: number): void {
-    this.column = wrap(column, this.settings.columns);
+    this.column = wrapAround(column, this.settings.columns);
     this.show();
   }
 
   setRow(row: number): void {
-    this.row = wrap(row, this.settings.rows);
+    this.row = wrapAround(row, this.settings.rows);
     this.show();
   }
 
@@ -142,7 +142,7 @@ export class Turning {
   }
 
   /** Stops all movement. */
-  stop(): void {
+  stopAllMovement(): void {
     this.stopAutoRotate();
     cancelAnimationFrame(this.frame);
   }

@@ -1,8 +1,8 @@
 import { frameNames } from './frames';
-import { place } from './placing';
+import { placePicture } from './placing';
 import { loadPreset } from './preset';
 import { VIEWER_SETTINGS } from './settings';
-import { Turning, flicked, glided } from './turning';
+import { Turning, columnsOfFlick, columnsTurnedAfter } from './turning';
 
 it.each([
   ['backwards', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
@@ -27,14 +27,14 @@ it.each([
 ])('a drag by %d pixels to the right and %d down shows column %d', (right, down, column, row = 0) => {
   const turning = new Turning({ ...VIEWER_SETTINGS, rows: 3 }, () => undefined);
   turning.column = 5;
-  turning.hold();
-  turning.drag(right, down, 0);
+  turning.startDrag();
+  turning.turnWithDrag(right, down, 0);
   expect([turning.column, turning.row]).toEqual([column, row]);
 });
 
 it('after a flick, the product slows down, and turns by at most 22 columns', () => {
-  expect([10, 20, 30, 40, 50, 370, 9999].map(ms => glided(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
-  expect([-300, -40, 0].map(pixels => glided(flicked(pixels), 370))).toEqual([-22, -6, 0]);
+  expect([10, 20, 30, 40, 50, 370, 9999].map(ms => columnsTurnedAfter(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
+  expect([-300, -40, 0].map(pixels => columnsTurnedAfter(columnsOfFlick(pixels), 370))).toEqual([-22, -6, 0]);
 });
 
 it('after "play" with the mode "oneloop", the product stops after one turn', () => {
@@ -61,14 +61,14 @@ describe('the place of a picture', () => {
     ['left-right', high, wide, { x: 0, y: -300, width: 400, height: 800 }],
     ['height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
   ])('with the fit mode "%s", for a picture of %j in a canvas of %j', (fitmode, picture, canvas, placed) => {
-    expect(place(canvas, picture, look(fitmode), still)).toMatchObject(placed);
+    expect(placePicture(canvas, picture, look(fitmode), still)).toMatchObject(placed);
   });
 
   it('keeps the same point in the centre when the zoom or the canvas changes', () => {
-    const { pan } = place(high, high, look('fit', 3), still, { x: 150, y: -60 });
+    const { pan } = placePicture(high, high, look('fit', 3), still, { x: 150, y: -60 });
     expect(pan).toEqual({ x: 0.25, y: -0.05 });
     const middle = (canvas: typeof high, zoom: number) => {
-      const { x, y, width, height } = place(canvas, high, look('fit', zoom), pan);
+      const { x, y, width, height } = placePicture(canvas, high, look('fit', zoom), pan);
       return [(canvas.width / 2 - x) / width, (canvas.height / 2 - y) / height];
     };
     for (const seen of [middle(high, 3), middle(high, 9), middle({ width: 1000, height: 700 }, 6)]) {
@@ -78,9 +78,9 @@ describe('the place of a picture', () => {
   });
 
   it('leaves no gap at the edge with "panInBounds"', () => {
-    const placed = place(high, high, look('fit', 3, true), still, { x: 999, y: -999 });
+    const placed = placePicture(high, high, look('fit', 3, true), still, { x: 999, y: -999 });
     expect(placed).toMatchObject({ x: 0, y: -800 });
-    expect(place(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
+    expect(placePicture(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
   });
 });
 

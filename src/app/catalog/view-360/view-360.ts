@@ -19,7 +19,7 @@ import { BUTTONS, ViewerButton } from './buttons';
 import { View360Loader, frameNames, isLoaded } from './frames';
 import { View360LoadingAnimation } from './loading-animation';
 import { LoadingInfoSettings, View360LoadingInfo } from './loading-info';
-import { Placed, Point, Size, place } from './placing';
+import { Placed, Point, Size, placePicture } from './placing';
 import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { Turning } from './turning';
 
@@ -53,8 +53,8 @@ const FULL_SIZE_LOOK: Partial<LoadingInfoSettings> = {
   styleUrl: './view-360.scss',
   host: {
     '[class]': 'settings.mode',
-    '(document:fullscreenchange)': 'followFullscreen()',
-    '(keydown)': 'useKeys($event)',
+    '(document:fullscreenchange)': 'updateFullscreen()',
+    '(keydown)': 'moveWithArrowKeys($event)',
     '(click)': '$event.stopPropagation()',
   },
 })
@@ -105,7 +105,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   private drawing = 0;
   /** Whether the shopper is holding a button that turns the product. */
   private isTurning = false;
-  private readonly resized = new ResizeObserver(() => this.resize());
+  private readonly resized = new ResizeObserver(() => this.resizeCanvas());
 
   ngOnInit(): void {
     const given = { ...VIEWER_SETTINGS, ...this.config() };
@@ -116,16 +116,16 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     else if (mode === 'fit') this.size = { width: clientWidth, height: clientHeight };
     this.sources = frameNames(this.settings);
     this.frames = new View360Loader(imagesDirectory, this.sources);
-    this.turning = new Turning(this.settings, () => this.drawSoon());
+    this.turning = new Turning(this.settings, () => this.scheduleDrawing());
   }
 
   ngAfterViewInit(): void {
     this.resized.observe(this.box().nativeElement);
     this.zone.runOutsideAngular(() =>
       followDrag(this.area().nativeElement, {
-        hold: () => this.hold(),
-        move: (x, y, time) => this.move(x, y, time),
-        release: time => this.release(time),
+        hold: () => this.startDrag(),
+        move: (x, y, time) => this.turnOrPan(x, y, time),
+        release: time => this.endDrag(time),
       }),
     );
     void this.load();
@@ -133,10 +133,10 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.resized.disconnect();
-    this.turning.stop();
+    this.turning.stopAllMovement();
     cancelAnimationFrame(this.drawing);
-    this.frames.abandon();
-    this.fullSizeFrames?.abandon();
+    this.frames.cancelAndRelease();
+    this.fullSizeFrames?.cancelAndRelease();
     // Frees the memory of the canvas at once.
     this.canvas().nativeElement.width = 0;
   }
@@ -148,14 +148,14 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     const isEarly = settings.loadOnPageLoad && document.readyState !== 'complete';
     const ready = isEarly && new Promise(resolve => addEventListener('load', resolve, { once: true }));
     if (!loadFirstImage) await ready;
-    void frames.load(initialImage).then(() => this.preview());
+    void frames.load(initialImage).then(() => this.showFirstPicture());
     await ready;
     await frames.loadAll(percent => (this.percent = percent));
     if (this.destroyRef.destroyed) return;
     this.smallLoaded = true;
     turning.column = initialImage % columns;
     turning.row = Math.floor(initialImage / columns);
-    this.drawSoon();
+    this.scheduleDrawing();
     this.zone.runOutsideAngular(() => {
       if (settings.autoRotate) turning.startAutoRotate();
       else if (settings.oneTurnOnStartUp) turning.turnOnce();
@@ -163,41 +163,41 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   }
 
   /** Shows the first picture until all are loaded, and sets the viewer's aspect ratio from it. */
-  private preview(): void {
-    const { picture } = this;
-    if (!isLoaded(picture)) return;
+  private showFirstPicture(): void {
+    const { currentPicture } = this;
+    if (!isLoaded(currentPicture)) return;
     if (/^responsive(-width)?$/.test(this.settings.mode)) {
-      this.proportion = `${picture.naturalWidth} / ${picture.naturalHeight}`;
+      this.proportion = `${currentPicture.naturalWidth} / ${currentPicture.naturalHeight}`;
     }
-    this.drawSoon();
+    this.scheduleDrawing();
   }
 
-  private hold(): void {
+  private startDrag(): void {
     if (this.settings.hideOnMouseTurnMeOn) this.zone.run(() => (this.isHintRead = true));
-    this.turning.hold();
+    this.turning.startDrag();
   }
 
-  private move(x: number, y: number, time: number): void {
+  private turnOrPan(x: number, y: number, time: number): void {
     if (!this.smallLoaded) return;
-    if (!this.isPanMode) return this.turning.drag(x, y, time);
+    if (!this.isPanMode) return this.turning.turnWithDrag(x, y, time);
     this.finger = { x, y };
-    this.drawSoon();
+    this.scheduleDrawing();
   }
 
-  private release(time: number): void {
-    this.settle();
-    this.turning.release(time);
+  private endDrag(time: number): void {
+    this.finishPan();
+    this.turning.endDrag(time);
   }
 
   /** Ends a move of the picture, which stays at its new place. */
-  private settle(): void {
-    const { picture } = this;
-    if (isLoaded(picture)) this.pan = this.placed(picture).pan;
+  private finishPan(): void {
+    const { currentPicture } = this;
+    if (isLoaded(currentPicture)) this.pan = this.placeCurrent(currentPicture).pan;
     this.finger = NOWHERE;
   }
 
   /** Turns or moves the product with the arrow keys. */
-  protected useKeys(event: KeyboardEvent): void {
+  protected moveWithArrowKeys(event: KeyboardEvent): void {
     const arrow = arrowOf(event);
     if (!arrow || !this.smallLoaded) return;
     event.preventDefault();
@@ -205,25 +205,25 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     if (this.isPanMode) {
       const { clientWidth, clientHeight } = this.box().nativeElement;
       this.finger = { x: (-x * clientWidth) / 8, y: (-y * clientHeight) / 8 };
-      this.settle();
+      this.finishPan();
     } else if (x) {
-      this.turning.step(x);
+      this.turning.turnByOne(x);
     } else {
       const { row } = this.turning;
       this.turning.setRow(Math.max(0, Math.min(this.settings.rows - 1, row + y)));
     }
-    this.drawSoon();
+    this.scheduleDrawing();
   }
 
   /** Turns the product while the button is held. */
-  protected turn({ turns }: ViewerButton, event: PointerEvent | KeyboardEvent): void {
+  protected startTurning({ turns }: ViewerButton, event: PointerEvent | KeyboardEvent): void {
     const isPress = 'key' in event ? event.key === 'Enter' || event.key === ' ' : !event.button;
     if (!turns || !isPress) return;
     if ('key' in event) event.preventDefault();
     else (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId);
     if (this.isTurning) return;
     this.isTurning = true;
-    this.turning.step(turns);
+    this.turning.turnByOne(turns);
     this.zone.runOutsideAngular(() => this.turning.startAutoRotate(turns, this.buttons().turnSpeed));
   }
 
@@ -232,10 +232,10 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     this.isTurning = false;
   }
 
-  protected press(button: ViewerButton, { detail }: MouseEvent): void {
+  protected handleClick(button: ViewerButton, { detail }: MouseEvent): void {
     button.press?.(this);
     // Screen readers emit a click without holding the button.
-    if (button.turns && !detail) this.turning.step(button.turns);
+    if (button.turns && !detail) this.turning.turnByOne(button.turns);
   }
 
   protected isDimmed({ name }: ViewerButton): boolean {
@@ -275,7 +275,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     const below = steps.findLastIndex(step => step < this.currentZoom);
     const zoomIndex = below < 0 ? undefined : below;
     if (zoomIndex !== undefined) {
-      if (!zoomIndex) this.centre();
+      if (!zoomIndex) this.resetAutoPan();
       this.setZoom(steps[zoomIndex]);
       this.isZoomInDimmed = false;
     }
@@ -283,14 +283,14 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   }
 
   resetZoom(): void {
-    this.centre();
+    this.resetAutoPan();
     this.pan = NOWHERE;
     this.isZoomOutDimmed = true;
     this.isZoomInDimmed = false;
     this.setZoom(this.settings.zoomMultipliers[0]);
   }
 
-  private centre(): void {
+  private resetAutoPan(): void {
     if (!this.buttons().autoPan) return;
     this.pan = this.finger = NOWHERE;
     this.moveMode = 'ROTATE';
@@ -299,7 +299,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   private setZoom(factor: number): void {
     const { loadFullSizeImagesOnZoom: from } = this.settings;
     this.currentZoom = factor;
-    this.drawSoon();
+    this.scheduleDrawing();
     if (factor !== 1 && (from === true || (from && factor >= from))) this.loadFullSize();
   }
 
@@ -313,27 +313,27 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     this.fullSizePercent = 0;
     void this.fullSizeFrames.loadAll(percent => {
       this.fullSizePercent = percent;
-      this.drawSoon();
+      this.scheduleDrawing();
     });
   }
 
   toggleFullscreen(): void {
     const box = this.box().nativeElement;
     if (document.fullscreenElement === box) return void document.exitFullscreen();
-    const fill = () => {
+    const toggleFilling = () => {
       this.isFilling = !this.isFilling;
-      this.followFullscreen();
+      this.updateFullscreen();
     };
-    if (document.fullscreenEnabled && !this.isFilling) box.requestFullscreen().catch(fill);
-    else fill();
+    if (document.fullscreenEnabled && !this.isFilling) box.requestFullscreen().catch(toggleFilling);
+    else toggleFilling();
   }
 
-  protected followFullscreen(): void {
+  protected updateFullscreen(): void {
     this.isFullscreen = this.isFilling || document.fullscreenElement === this.box().nativeElement;
     if (this.isFullscreen && this.settings.loadFullSizeImagesOnFullscreen) this.loadFullSize();
   }
 
-  private resize(): void {
+  private resizeCanvas(): void {
     const { clientWidth, clientHeight } = this.box().nativeElement;
     const canvas = this.canvas().nativeElement;
     this.ratio = Math.min(devicePixelRatio, SHARPEST);
@@ -342,21 +342,21 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     this.draw();
   }
 
-  private get picture(): HTMLImageElement | undefined {
+  private get currentPicture(): HTMLImageElement | undefined {
     const { column, row } = this.turning;
     const index = this.smallLoaded ? column + row * this.settings.columns : this.settings.initialImage;
     const large = this.fullSizeFrames?.images[index];
     return isLoaded(large) ? large : this.frames.images[index];
   }
 
-  private placed({ naturalWidth: width, naturalHeight: height }: HTMLImageElement): Placed {
+  private placeCurrent({ naturalWidth: width, naturalHeight: height }: HTMLImageElement): Placed {
     const { ratio, finger, settings, currentZoom: zoom } = this;
     const moved = { x: finger.x * ratio, y: finger.y * ratio };
-    return place(this.canvas().nativeElement, { width, height }, { ...settings, zoom }, this.pan, moved);
+    return placePicture(this.canvas().nativeElement, { width, height }, { ...settings, zoom }, this.pan, moved);
   }
 
   /** Draws the picture in the next frame. Several calls before that cause only one drawing. */
-  private drawSoon(): void {
+  private scheduleDrawing(): void {
     if (this.destroyRef.destroyed) return;
     this.drawing ||= this.zone.runOutsideAngular(() => requestAnimationFrame(() => this.draw()));
   }
@@ -366,11 +366,11 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     const canvas = this.canvas().nativeElement;
     const context = canvas.getContext('2d')!;
     context.clearRect(0, 0, canvas.width, canvas.height);
-    const { picture } = this;
-    if (!isLoaded(picture)) return;
-    const { x, y, width, height } = this.placed(picture);
+    const { currentPicture } = this;
+    if (!isLoaded(currentPicture)) return;
+    const { x, y, width, height } = this.placeCurrent(currentPicture);
     context.globalAlpha = this.settings.opacity;
-    context.drawImage(picture, x, y, width, height);
+    context.drawImage(currentPicture, x, y, width, height);
   }
 }
 

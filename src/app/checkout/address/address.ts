@@ -6,11 +6,11 @@ import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressFields } from '../../areas/address-form/address-fields';
-import { FieldKey, changedOnTop, isSameAddress } from '../../areas/address-form/fields';
+import { FieldKey, mergeAddressChanges, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import { checkAddressFields } from '../../areas/address-text';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
-import { typedPlace } from '../../areas/typed-place';
+import { storedTypedPlace } from '../../areas/typed-place';
 import type { MapAddress } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
@@ -24,9 +24,9 @@ import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
-import { findItemsLimit } from '../times/items-limit';
+import { findItemsLimitProblem } from '../times/items-limit';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
-import { GivenDetails, keepGiven } from './given-details';
+import { GivenDetails, persistDetails } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
 import { storedAddress } from './stored-address';
@@ -52,21 +52,21 @@ export class CheckoutAddressCtrl {
   protected readonly form = inject(AddressForm);
   protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
   /** The address in the shopper's account. If there is none yet, the one that they typed to find the area. */
-  private readonly known = this.findKnown();
+  private readonly known = this.findKnownAddress();
   protected readonly phone: OrderPhone;
   /** The pickup place that the shopper chose before a reload. */
   private point: GivenDetails['point'];
 
   constructor() {
-    this.fillIn();
+    this.fillInForm();
     const { phones } = this.user.settings;
     this.phone = new OrderPhone(phones, this.config.retailer!.customPhoneValidation, this.draft);
-    this.steps.begin({
+    this.steps.registerStep({
       validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
     });
-    if (this.draft.isDelivery) this.open();
-    else this.beginPickup();
+    if (this.draft.isDelivery) this.loadForm();
+    else this.restorePickupPlace();
     void this.cart.save();
   }
 
@@ -74,11 +74,11 @@ export class CheckoutAddressCtrl {
   protected readonly load = task(async () => {
     await this.form.load(this.details, { stored: this.user.settings.addresses?.[0], begun: this.known });
     const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
-    if (pinned) await this.form.place.pin(pinned);
+    if (pinned) await this.form.place.fillInPinned(pinned);
   });
   private opening?: Promise<void>;
 
-  protected open(): void {
+  protected loadForm(): void {
     this.opening = this.load();
   }
 
@@ -88,11 +88,11 @@ export class CheckoutAddressCtrl {
   }
 
   protected readonly loadPoints = task(async () => {
-    await this.delivery.findPoints();
-    this.beginPickup();
+    await this.delivery.loadPickupPlaces();
+    this.restorePickupPlace();
   });
 
-  private beginPickup(): void {
+  private restorePickupPlace(): void {
     const { delivery, point } = this;
     if (!delivery.isPointChosen) {
       delivery.setAreaByConfigAreaId();
@@ -104,7 +104,7 @@ export class CheckoutAddressCtrl {
     void this.delivery.addDeliveryProduct();
   }
 
-  private findKnown(): AddressDetails {
+  private findKnownAddress(): AddressDetails {
     const retailer = this.config.retailer!;
     const stored = storedAddress(this.user.settings.addresses?.[0], this.areas, this.config) ?? {};
     dropUncheckedPlace(stored, retailer);
@@ -112,23 +112,23 @@ export class CheckoutAddressCtrl {
     const name = fullName(this.user.settings).trim() || friendlyName;
     const known = { ...address, addressId, friendlyName: name };
     if (checkAddressFields(known) || retailer.settings.autocompleteAddressField) return known;
-    const { area, components } = typedPlace();
+    const { area, components } = storedTypedPlace();
     const typed = components ? this.areas.addressComponentsToQvAddress(components) : { city: area ?? '' };
     return { ...known, ...typed };
   }
 
   /** Fills in the form. What the shopper has entered or cleared before takes precedence over their account. */
-  private fillIn(): void {
-    const { address, mobilePhone, point } = keepGiven(() => this.given);
+  private fillInForm(): void {
+    const { address, mobilePhone, point } = persistDetails(() => this.enteredDetails);
     const { draft, known } = this;
     this.point = point;
     draft.mobilePhone ??= mobilePhone;
-    const given = address ? changedOnTop(address.typed, address.begun, known, { isNewer: true }) : known;
+    const given = address ? mergeAddressChanges(address.typed, address.begun, known, { isNewer: true }) : known;
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
   /** The entries that differ from the shopper's account. */
-  private get given(): GivenDetails {
+  private get enteredDetails(): GivenDetails {
     const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
     // Don't store a pinned address without a house number: it has special fields, which only the map can open.
@@ -148,11 +148,11 @@ export class CheckoutAddressCtrl {
     if (!details.friendlyName?.trim()) return { selector: '#friendly_name' };
     if (!phone.isValid) return { selector: '#phone_number' };
     // Check the phone number and the address at the same time, because each request may be slow.
-    const known = this.isPhoneKnown();
+    const known = this.isPhoneAccepted();
     quietly(known);
     const wrong = await (draft.isDelivery ? this.checkAddress() : this.checkPickup());
     if (wrong) return wrong;
-    if (draft.isDelivery) this.delivery.prepare();
+    if (draft.isDelivery) this.delivery.preloadDeliveryTimes();
     if (!(await known)) {
       phone.refused = details.phone;
       return { selector: '#phone_number' };
@@ -165,13 +165,13 @@ export class CheckoutAddressCtrl {
     // The form may still be loading. If that fails, the screen shows it.
     await this.opening;
     if (!form.rules) return {};
-    const at = (key: FieldKey) => ({ selector: `#${form.id(key)}` });
-    const wrong = (await form.findProblem()) ?? (await form.findUnknown());
+    const at = (key: FieldKey) => ({ selector: `#${form.elementId(key)}` });
+    const wrong = (await form.completeAndValidate()) ?? (await form.verifyWithMaps());
     if (wrong) return at(wrong);
     return (await form.askForHouseNumber()) ? at('address') : undefined;
   }
 
-  private isPhoneKnown(): Promise<boolean> {
+  private isPhoneAccepted(): Promise<boolean> {
     const { phoneId, countryCode, areaCode, customValidated, customPhoneNumber } = this.phone.mobilePhone;
     return this.api.request({
       method: 'POST',
@@ -187,9 +187,9 @@ export class CheckoutAddressCtrl {
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
     // The pickup places may have changed if this step was open for a long time.
-    await delivery.renewOld(() => true);
+    await delivery.renewOldTimes(() => true);
     if (!delivery.isPointChosen) return { selector: '#multi_pickup' };
-    return findItemsLimit(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
+    return findItemsLimitProblem(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
 
   protected choosePoint(branchArea: BranchArea): void {

@@ -4,7 +4,7 @@ import { Session } from '../../account/session';
 import type { CheckoutMethod } from '../../areas/enums';
 import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
-import { whenLeaving } from '../../frame/when-leaving';
+import { onHideOrDestroy } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
@@ -24,30 +24,30 @@ export interface GivenDetails {
  * Returns what the shopper has entered before. When the calling step closes, or the app is hidden, stores what `get`
  * returns, so that it survives a reload or a change of the delivery method. It is removed when the order is placed.
  */
-export function keepGiven(get: () => GivenDetails): GivenDetails {
+export function persistDetails(get: () => GivenDetails): GivenDetails {
   const [draft, session] = [inject(OrderDraft), inject(Session)];
   const uid = session.getUserLoginData()?.uid;
-  whenLeaving(() => {
+  onHideOrDestroy(() => {
     // Store nothing if the shopper has cancelled the checkout, or logged out, perhaps in another tab.
-    if (draft.method && session.getUserLoginData()?.uid === uid) keepDetails(get(), uid);
+    if (draft.method && session.getUserLoginData()?.uid === uid) storeDetails(get(), uid);
   });
-  return keptDetails(uid);
+  return getStoredDetails(uid);
 }
 
 /** Stores the given fields, and leaves the fields of other steps as they are. */
-export function keepDetails(given: GivenDetails, uid?: number): void {
-  const all = { ...keptDetails(uid), ...given };
+export function storeDetails(given: GivenDetails, uid?: number): void {
+  const all = { ...getStoredDetails(uid), ...given };
   if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid }));
-  else dropDetails();
+  else removeStoredDetails();
 }
 
-export const dropDetails = (): void => onDevice.removeItem(KEY);
+export const removeStoredDetails = (): void => onDevice.removeItem(KEY);
 
 /**
  * Returns the stored details, but not those of another shopper. They expire after a day, because the shopper may have
  * forgotten by then that they were for somebody else.
  */
-export function keptDetails(uid?: number): GivenDetails {
+export function getStoredDetails(uid?: number): GivenDetails {
   const { uid: owner, ...given } = tryParseJson<GivenDetails & { uid?: number }>(onDevice.getItem(KEY), {});
   return uid && owner === uid ? given : {};
 }

@@ -45,6 +45,6 @@ it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
   const phone = new OrderPhone(known && [known], rules);
   Object.assign(phone.mobilePhone, typed);
   expect([phone.isValid, phone.phone]).toEqual([isValid, number]);
-  phone.takeStored();
+  phone.restoreStoredNumber();
   expect(phone.isChanged).toBe(false);
 });

@@ -1,5 +1,5 @@
 import { PHONE_TYPES } from '../../account/enums';
-import { isListed, isPhone } from '../../account/phone-parts';
+import { isCodeAllowed, isPhone } from '../../account/phone-parts';
 import type { Phone } from '../../account/types';
 import type { CustomPhoneValidation } from '../../frame/config/types';
 import type { OrderDraft } from '../order-draft';
@@ -40,11 +40,11 @@ export class OrderPhone {
   }
 
   get validCountryCode(): boolean {
-    return isListed(this.rules?.countryCodes, this.mobilePhone.countryCode);
+    return isCodeAllowed(this.rules?.countryCodes, this.mobilePhone.countryCode);
   }
 
   get validAreaCode(): boolean {
-    return isListed(this.rules?.areaCodes, this.mobilePhone.areaCode);
+    return isCodeAllowed(this.rules?.areaCodes, this.mobilePhone.areaCode);
   }
 
   get validPhoneInput(): boolean {
@@ -62,7 +62,7 @@ export class OrderPhone {
   }
 
   /** Restores the stored number, because the shopper has cancelled the change. */
-  takeStored(): void {
+  restoreStoredNumber(): void {
     this.editMode = false;
     for (const part of PARTS) this.mobilePhone[part] = this.stored[part];
   }

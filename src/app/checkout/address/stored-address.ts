@@ -1,6 +1,6 @@
 import type { Address } from '../../account/types';
 import type { QvDeliveryAreasService } from '../../areas/delivery-areas';
-import { typedPlace } from '../../areas/typed-place';
+import { storedTypedPlace } from '../../areas/typed-place';
 import type { Config } from '../../frame/config/config';
 
 /** Returns the address in the shopper's account. What it lacks comes from the text that they typed to find the area. */
@@ -9,7 +9,7 @@ export function storedAddress(
   areas: QvDeliveryAreasService,
   { retailer }: Config,
 ): Address | undefined {
-  const { address, area, components } = typedPlace();
+  const { address, area, components } = storedTypedPlace();
   const city = components ? areas.addressComponentsToQvAddress(components).city : area;
   if (!stored || !city || stored.city === city || retailer!.settings.autocompleteAddressField) return stored;
   return { ...stored, text1: stored.text1 || (address ?? ''), city: stored.city || city };

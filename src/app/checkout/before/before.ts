@@ -42,12 +42,12 @@ export class CheckoutBeforeCtrl {
   ];
 
   constructor() {
-    inject(OrderDraft).begin();
+    inject(OrderDraft).reset();
     void inject(Cart).save();
     // Follows a change of the area in the menu. After a change by the button on this screen, the next screen opens
     // anyway.
-    const follow = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
-    inject(Events).on('config.branchAreaId.set', follow, inject(DestroyRef));
+    const updateArea = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
+    inject(Events).on('config.branchAreaId.set', updateArea, inject(DestroyRef));
   }
 
   protected get isPickup(): boolean {
@@ -67,7 +67,7 @@ export class CheckoutBeforeCtrl {
   protected async changeBranchArea(): Promise<void> {
     const wanted = this.isPickup ? DELIVERY_TYPES.DELIVERY : DELIVERY_TYPES.PICKUP;
     const area = this.chosen.branch?.areas?.find(({ deliveryTypeId }) => deliveryTypeId === wanted);
-    if (area) await this.shopperArea.moveTo(area);
+    if (area) await this.shopperArea.switchArea(area);
   }
 
   /** Whether the checkout is opening with this method. */

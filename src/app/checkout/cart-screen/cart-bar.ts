@@ -17,7 +17,7 @@ import { CartSync } from '../../cart/sync/cart-sync';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Credit } from '../../cart/credit';
 import { isFee } from '../../cart/line';
-import { feeIncluded, priceWithFee } from '../../cart/shown-price';
+import { includedFeeKey, priceWithFee } from '../../cart/shown-price';
 import { CartCheckout } from './cart-checkout';
 import { CartPoints, Points } from './points';
 
@@ -65,7 +65,7 @@ export class CartBar {
 
   private async refresh(): Promise<void> {
     this.earningSum = this.cart.total.finalPriceForView;
-    this.earned = await this.points.of(roundCurrency(this.price));
+    this.earned = await this.points.pointsFor(roundCurrency(this.price));
     this.settledPrice = this.price;
   }
 
@@ -86,7 +86,9 @@ export class CartBar {
    * Returns the sum of one kind of savings. A new order is placed without the products that are out of stock, so they
    * don't count.
    */
-  protected savedBy(gifts: 'totalGiftsForView' | 'totalClubsGiftsForView' | 'totalSimulateClubsGiftsForView'): number {
+  protected sumSavings(
+    gifts: 'totalGiftsForView' | 'totalClubsGiftsForView' | 'totalSimulateClubsGiftsForView',
+  ): number {
     const { cart } = this;
     const lines = cart.getLines().filter(line => !isFee(line) && (cart.editOrderId || !line.isProductOutOfStock));
     return lines.reduce((sum, line) => sum + line[gifts], 0);
@@ -101,19 +103,19 @@ export class CartBar {
     return roundCurrency(this.price - this.remainingCredit) > 0;
   }
 
-  protected get feeIncluded(): string | undefined {
-    return feeIncluded(this.config, this.chosen, this.cart);
+  protected get includedFeeText(): string | undefined {
+    return includedFeeKey(this.config, this.chosen, this.cart);
   }
 
   /** Returns the text about the cashback that the club gives for this cart, or would give to a member. */
-  protected get cashback(): string {
+  protected get cashbackText(): string {
     const { clientConfig } = this.club ?? {};
     if (!clientConfig?.showCashbackLabel) return '';
     const { customerSavingLabel = '', customerCouldSaveLabel = '' } = clientConfig.text ?? {};
     return getCashbackLabel(this.isMember ? customerSavingLabel : customerCouldSaveLabel, this.earningSum);
   }
 
-  protected get canMove(): boolean {
+  protected get canChangeSlot(): boolean {
     const { orderInEdit } = this.orders;
     return !!orderInEdit && checkCanUpdateTimeSlot(orderInEdit);
   }
@@ -124,7 +126,7 @@ export class CartBar {
 
   /** Opens the dialog for another slot. If the shopper has typed a coupon code, adds the coupon first. */
   protected readonly editTimeSlot = task(async () => {
-    if (!(await this.checkout.isCouponIn())) return;
+    if (!(await this.checkout.addPendingCoupon())) return;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id));
   });
 }

@@ -41,7 +41,7 @@ async function press({
   ageRestriction = 0,
   isOldEnough = false,
 }) {
-  const end = vi.fn(async () => undefined);
+  const endEdit = vi.fn(async () => undefined);
   const goToLoginDialog = vi.fn(async () => (isLoginGivenUp ? Promise.reject() : undefined));
   let [isInCart, isRead] = [true, false];
   const getOrderDetails = async () => {
@@ -62,10 +62,10 @@ async function press({
     },
     providers: [
       { provide: LoginDialog, useValue: { goToLoginDialog } },
-      { provide: LoyaltyIFrameDialog, useValue: { joinIfDue: async () => false } },
-      { provide: OrderEdit, useValue: { catchUp: async () => false, end } },
+      { provide: LoyaltyIFrameDialog, useValue: { showIfMustJoin: async () => false } },
+      { provide: OrderEdit, useValue: { catchUpWithCart: async () => false, endEdit } },
       { provide: Orders, useValue: { orderInEdit, getOrderDetails } },
-      { provide: SlotChange, useValue: { giveUp: async () => undefined } },
+      { provide: SlotChange, useValue: { dropTriedSlot: async () => undefined } },
     ],
   });
   Object.assign(TestBed.inject(Session), { getUserLoginData: () => (isGuest ? undefined : { uid: 1 }) });
@@ -92,7 +92,7 @@ async function press({
   if (isOldEnough) made.dialog.mockResolvedValue(true as never);
   await TestBed.inject(CartCheckout).start();
   const sent = made.requests.flatMap(({ data }) => data?.lines ?? []);
-  const [asked, left] = [made.dialog, end].map(({ mock }) => mock.calls.length);
+  const [asked, left] = [made.dialog, endEdit].map(({ mock }) => mock.calls.length);
   return { asked, left, went: made.state.go.mock.calls[0]?.[0], goToLoginDialog, sent };
 }
 

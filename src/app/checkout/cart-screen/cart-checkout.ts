@@ -11,17 +11,17 @@ import { inTab } from '../../frame/kept';
 import type { Recommendations } from '../last-minute-recommendations/last-minute-recommendations';
 import { shownItems } from '../last-minute-recommendations/shown-items';
 import { Api } from '../../frame/api/api';
-import { whatFailed } from '../../frame/api/outage';
+import { outageText } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { staying } from '../../frame/staying';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
 import { LoyaltyIFrameDialog } from '../../loyalty/loyalty-iframe-dialog';
 import { closeUpdateDialog } from '../update-order-v2/close-update-dialog';
-import { refusalOf } from '../../orders/edit/edit-check';
+import { reasonAgainstEdit } from '../../orders/edit/edit-check';
 import { checkIsPremiumEditOrderToggled, isOrderEditable, isOrderInStatuses } from '../../orders/edit/edit-policy';
 import { ORDER_STATUS_STAGES } from '../../orders/enums';
 import { OrderEdit } from '../../orders/edit/order-edit';
@@ -36,7 +36,7 @@ import { CartChecks } from '../cart-checks';
 import { priceWithFee } from '../../cart/shown-price';
 import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-terms-popup';
 import type { IrrelevantSalesDialog } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
-import { cartSettled, cartSettledWithin, savedInTheEnd } from '../../cart/sync/settled';
+import { waitUntilSynced, waitUntilSyncedOrLate, waitUntilSaved } from '../../cart/sync/settled';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -112,21 +112,21 @@ export class CartCheckout {
     this.isRefused = false;
     try {
       const shown = priceWithFee(this.cart);
-      if (!(await this.isCouponIn())) return;
+      if (!(await this.addPendingCoupon())) return;
       this.price = priceWithFee(this.cart);
       // If the coupon has changed the price of an order being edited, the shopper has to see the new price before the
       // update is sent.
       if (this.orders.orderInEdit && this.price !== shown)
         return void (await this.design.alert('Your cart has changed. Please check the new total.'));
-      if ((await this.isSaved()) && (await this.mayStart())) await this.goOn();
+      if ((await this.waitUntilSaved()) && (await this.prepareCheckout())) await this.openCheckoutOrUpdate();
     } catch (failure) {
-      this.stopped(failure);
+      this.reportFault(failure);
     } finally {
       this.isStarting = false;
     }
     // If the back end has refused the new slot, the order returns to its old one. The shopper has to see that before
     // the next try.
-    quietly(this.slotChange.giveUp());
+    quietly(this.slotChange.dropTriedSlot());
   }
 
   /**
@@ -151,13 +151,13 @@ export class CartCheckout {
    * Adds the coupon if the shopper has typed a code without submitting it. Returns false if that failed, so that the
    * shopper can read why before they go on.
    */
-  async isCouponIn(): Promise<boolean> {
-    const isLeft = () => !!this.couponCode.trim() && this.couponCode !== this.unknownCode;
-    if (!this.addingCoupon && !isLeft()) return true;
+  async addPendingCoupon(): Promise<boolean> {
+    const isCodePending = () => !!this.couponCode.trim() && this.couponCode !== this.unknownCode;
+    if (!this.addingCoupon && !isCodePending()) return true;
     if (this.addingCoupon && !(await this.addingCoupon)) return false;
-    if (isLeft() && !(await this.addCoupon())) return false;
+    if (isCodePending() && !(await this.addCoupon())) return false;
     // The coupon changes the price, so wait until the cart is calculated.
-    await this.stay(cartSettledWithin(this.cart, this.events));
+    await this.stay(waitUntilSyncedOrLate(this.cart, this.events));
     return true;
   }
 
@@ -165,7 +165,7 @@ export class CartCheckout {
    * Handles what has stopped the shopper on the way to the checkout. They have been told already, except about code
    * that couldn't be loaded or has a fault.
    */
-  stopped(failure: unknown): void {
+  reportFault(failure: unknown): void {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
   }
 
@@ -174,11 +174,11 @@ export class CartCheckout {
     if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
     // The login dialog is open. A phone may have reloaded the page while the guest looked for the login code in their
     // mail.
-    if (!this.session.getUserLoginData() && this.loginDialog.isAsked) return void this.isKnown();
+    if (!this.session.getUserLoginData() && this.loginDialog.isInUrl) return void this.requireLogin();
     if (!this.session.getUserLoginData()) return inTab.removeItem(BEGUN_KEY);
     this.isResuming = true;
-    await cartSettled(this.cart, this.events);
-    await this.design.allClosed();
+    await waitUntilSynced(this.cart, this.events);
+    await this.design.waitUntilNoneBlocks();
     if (this.state.is('app.cart')) await this.start();
     // Waits until the checkout has redirected to its first screen.
     while (this.state.transition) await quietly(this.state.transition.promise);
@@ -190,23 +190,23 @@ export class CartCheckout {
    * Waits until the cart is saved, and returns whether it was. Also returns false if a dialog has opened meanwhile, for
    * example about refused lines, because the shopper has to read that first.
    */
-  private async isSaved(): Promise<boolean> {
+  private async waitUntilSaved(): Promise<boolean> {
     const { cart, design, events } = this;
-    await this.stay(cartSettledWithin(cart, events));
+    await this.stay(waitUntilSyncedOrLate(cart, events));
     if (this.isRefused || design.activeDialog) return false;
-    if (!cart.isInStep) void design.alert(whatFailed());
-    return cart.isInStep && !!cart.serverCartId && !!cart.total.lines;
+    if (!cart.isSynced) void design.alert(outageText());
+    return cart.isSynced && !!cart.serverCartId && !!cart.total.lines;
   }
 
-  private async mayStart(): Promise<boolean> {
-    if ((await this.edit.catchUp()) || !(await this.fitsExpress())) return false;
+  private async prepareCheckout(): Promise<boolean> {
+    if ((await this.edit.catchUpWithCart()) || !(await this.checkExpressLimit())) return false;
     const { orderInEdit } = this.orders;
-    if (orderInEdit) return this.holdsAtDelivery(orderInEdit);
-    return (await this.isKnown()) && this.isAllTaken();
+    if (orderInEdit) return this.checkDeliveryTime(orderInEdit);
+    return (await this.requireLogin()) && this.offerRecommendations();
   }
 
   /** Shows last-minute recommendations, if the retailer has enabled them. Returns whether to go on to the checkout. */
-  private async isAllTaken(): Promise<boolean> {
+  private async offerRecommendations(): Promise<boolean> {
     const url = '/v2/retailers/:rid/branches/:bid/last-minute-recommendations';
     const params = { isExpressDeliveryMode: this.delivery.isExpress };
     const asked = this.api.request<Recommendations | undefined>({ url, params }, { fireAndForgot: true });
@@ -221,14 +221,14 @@ export class CartCheckout {
       .dialog({ load, inputs: { recommendations }, multiple: true, clickOutsideToClose: false, fullscreen: true })
       .catch(() => false);
     if (!isWanted) return false;
-    return this.cart.totalLinesWithoutCoupon() <= before || this.fitsExpress();
+    return this.cart.totalLinesWithoutCoupon() <= before || this.checkExpressLimit();
   }
 
   /**
    * Checks the number of products if the order is for express delivery. If there are too many, lets the shopper switch
    * to a scheduled delivery. Returns whether to go on.
    */
-  private async fitsExpress(): Promise<boolean> {
+  private async checkExpressLimit(): Promise<boolean> {
     const { isActive, itemLimitExceededWarning } = productLimit();
     const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
     const isExpress = this.delivery.isExpress && this.delivery.isSupported;
@@ -247,9 +247,9 @@ export class CartCheckout {
    * Checks whether all products and specials are still valid when the order is delivered. If not, opens the dialog for
    * another slot, which shows them, and returns false. Checks nothing if the retailer doesn't offer that dialog.
    */
-  private async holdsAtDelivery(order: Order): Promise<boolean> {
+  private async checkDeliveryTime(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
-    await this.slotChange.giveUp();
+    await this.slotChange.dropTriedSlot();
     const { id, timePlaced, deliveryTimeTypeId: typeId } = order;
     const { shippingTimeFrom: newFrom, shippingTimeTo: newTo } = { ...order, ...this.edit.slot };
     const sales = await this.cart.checkIrrelevantSales({ typeId, newFrom, newTo, daysRange: null }, { id, timePlaced });
@@ -259,7 +259,7 @@ export class CartCheckout {
     return false;
   }
 
-  private async isKnown(): Promise<boolean> {
+  private async requireLogin(): Promise<boolean> {
     if (!this.session.getUserLoginData()) {
       inTab.setItem(BEGUN_KEY, '1');
       // `resume` removes the key if the guest cancels the login, so that a later login doesn't open the checkout.
@@ -268,18 +268,18 @@ export class CartCheckout {
       setTimeout(() => void this.resume());
       return false;
     }
-    return !(await this.loyaltyFrame.joinIfDue(await this.user.getUserSettings()));
+    return !(await this.loyaltyFrame.showIfMustJoin(await this.user.getUserSettings()));
   }
 
   /**
    * Makes the last checks, then opens the checkout or updates the order being edited. `change` comes from the dialog
    * for another slot, which has already dealt with products that aren't available in that slot.
    */
-  async goOn(change?: SlotUpdate): Promise<void> {
+  async openCheckoutOrUpdate(change?: SlotUpdate): Promise<void> {
     const { ageCheck, cart, events, orders, terms } = this;
     // Another device may have added products with an age limit. For a new order, the checkout asks for the age.
     if (orders.orderInEdit && !(await this.stay(ageCheck.confirmCart()))) return;
-    await this.stay(ageCheck.answered);
+    await this.stay(ageCheck.allAnswered);
     if (cart.checkHeavyLimitBeforeAddLines([])) return;
     // For an order being edited, the fees count as well, because they are known and use up the same credit.
     if (await this.stay(cart.checkUserCreditLimited(!!orders.orderInEdit))) return;
@@ -294,18 +294,18 @@ export class CartCheckout {
     const order = await this.stay(orders.getOrderDetails(id));
     // If the order has got another cart id, another device has updated it. If it is the id of this cart, an earlier
     // update from here succeeded without a response.
-    if (![cartId, cart.serverCartId].includes(order.cartId)) return this.tellUpdated();
+    if (![cartId, cart.serverCartId].includes(order.cartId)) return this.endOutdatedEdit();
     if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
       await closeUpdateDialog(events);
       const isTooLate = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
-      return isTooLate ? this.design.alert('Your order can no longer be changed') : this.tellStatus(order);
+      return isTooLate ? this.design.alert('Your order can no longer be changed') : this.endEditIfTooLate(order);
     }
-    const { UpdateFromCart } = await this.stay(insist(() => import('./update-from-cart')));
+    const { UpdateFromCart } = await this.stay(loadWithRetries(() => import('./update-from-cart')));
     // If another device has chosen a new slot for the order, the delivery fee has only just changed here. Waits for the
     // new total.
-    await this.stay(cartSettledWithin(cart, events));
+    await this.stay(waitUntilSyncedOrLate(cart, events));
     await this.injector.get(UpdateFromCart).start(order, this.price, change);
   }
 
@@ -320,15 +320,15 @@ export class CartCheckout {
     if (!lines.length) return;
     const load = () => import('../../cart/dialogs/out-of-stock-dialog').then(m => m.OutOfStockDialog);
     await this.design.dialog({ load, inputs: { lines }, focusOnOpen: false, clickOutsideToClose: false });
-    await this.drop(lines, true);
+    await this.removeAndSave(lines, true);
   }
 
   /** Removes the lines, and waits until the back end has saved that. Rejects if the cart is empty then. */
-  private async drop(lines: CartLine[], isForGood: boolean): Promise<void> {
+  private async removeAndSave(lines: CartLine[], isForGood: boolean): Promise<void> {
     // Subtracts the lines from the price. The new total of the cart may include products that another device has added,
     // which the shopper hasn't seen.
     this.price -= lines.reduce((sum, { finalPriceWithTax }) => sum + finalPriceWithTax, 0);
-    await savedInTheEnd(this.cart, this.events, this.cart.removeLines(lines, isForGood));
+    await waitUntilSaved(this.cart, this.events, this.cart.removeLines(lines, isForGood));
     if (!this.cart.total.lines) throw undefined;
   }
 
@@ -357,26 +357,26 @@ export class CartCheckout {
       clickOutsideToClose: false,
     });
     if (answer === false) throw undefined;
-    await this.drop(lines, false);
+    await this.removeAndSave(lines, false);
   }
 
   /** Ends the edit if another device has updated the order meanwhile. An update from here would undo those changes. */
-  private async tellUpdated(): Promise<void> {
+  private async endOutdatedEdit(): Promise<void> {
     await closeUpdateDialog(this.events);
     await this.design.alert('Note! It seems you have finished editing your order on a different device/browser.');
-    await this.edit.end('tooLate');
+    await this.edit.endEdit('tooLate');
   }
 
   /**
    * Ends the edit, with an alert, if the store has begun to pack the order. Does nothing as long as the order can be
    * changed.
    */
-  async tellStatus(order: OrderStatusRecord): Promise<void> {
+  async endEditIfTooLate(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
     if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;
-    await this.design.alert({ ...refusalOf(order), buttonText: 'Cancel update', clickOutsideToClose: false });
+    await this.design.alert({ ...reasonAgainstEdit(order), buttonText: 'Cancel update', clickOutsideToClose: false });
     // Ends the edit however the alert was closed. The products would stay in the cart otherwise, and be ordered a
     // second time.
-    await this.edit.end('tooLate');
+    await this.edit.endEdit('tooLate');
   }
 }

@@ -36,10 +36,10 @@ export class CartReminders {
 
   protected toggle(): void {
     this.isExpanded = !this.isExpanded;
-    if (this.isExpanded) this.dataLayer.click('Expand Cart Special Reminders');
+    if (this.isExpanded) this.dataLayer.recordButtonClick('Expand Cart Special Reminders');
   }
 
-  protected select(id: string, { showProductsFrom }: SpecialReminder): void {
+  protected openSpecial(id: string, { showProductsFrom }: SpecialReminder): void {
     quietly(this.details.show(Number(id), showProductsFrom));
   }
 }

@@ -6,7 +6,7 @@ import { User } from '../../account/user';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import type { DeliveryType } from '../../areas/enums';
-import { lineProducts } from '../../analytics/line-products';
+import { copyLineProducts } from '../../analytics/line-products';
 import { NextDeliveryWidget } from '../../areas/next-delivery/next-delivery';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -20,7 +20,7 @@ import { focusHeading } from '../../frame/widgets/focus-heading';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { NearScreen } from '../../frame/widgets/near-screen';
 import { RowActionsSwipe } from '../../frame/widgets/row-actions-swipe/row-actions-swipe';
-import { isJoining } from '../../loyalty/joining';
+import { hasMembershipInCart } from '../../loyalty/joining';
 import { Loyalty } from '../../loyalty/loyalty';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
@@ -32,7 +32,7 @@ import { QvCartLine } from '../../cart/cart-line/cart-line';
 import { CartSync } from '../../cart/sync/cart-sync';
 import { CouponCartLine } from '../../cart/coupon-cart-line/coupon-cart-line';
 import { CART_LINE_TYPES } from '../../cart/enums';
-import { feeName } from '../../cart/shown-price';
+import { feeNameKey } from '../../cart/shown-price';
 import type { CartLine } from '../../cart/types';
 import { CartBar } from './cart-bar';
 import { CartCheckout } from './cart-checkout';
@@ -117,7 +117,7 @@ export class CartCtrl {
   protected readonly state = inject(StateService);
   protected readonly sync = inject(CartSync);
   protected readonly types = CART_LINE_TYPES;
-  protected readonly feeName = feeName;
+  protected readonly feeName = feeNameKey;
   protected readonly together = TOGETHER;
 
   protected sections: Section[] = [];
@@ -146,10 +146,10 @@ export class CartCtrl {
     events.on('config.initiated', () => this.refresh(), destroyed);
     // The names of the sections have to be translated again.
     events.on('config.language.set', () => this.refresh(), destroyed);
-    events.on('cart.lines.quantityChanged', ({ lines }) => this.dropFaded(lines), destroyed);
+    events.on('cart.lines.quantityChanged', ({ lines }) => this.hideRemovedAutoCoupons(lines), destroyed);
     events.on('cart.hideCartPage', () => (this.isHideCartPage = true), destroyed);
-    events.on('update-order-v2-summary', update => this.showUpdated(update), destroyed);
-    events.on('editOrder.polling', order => void quietly(this.checkout.tellStatus(order)), destroyed);
+    events.on('update-order-v2-summary', update => this.showUpdatedOrder(update), destroyed);
+    events.on('editOrder.polling', order => void quietly(this.checkout.endEditIfTooLate(order)), destroyed);
     const left = inject(TransitionService).onStart({}, transition => {
       if (transition.to().data?.bodyClass !== 'checkout') this.showCheckoutView = this.isHideCartPage = false;
     });
@@ -161,18 +161,18 @@ export class CartCtrl {
       // The cart's screen has stayed open behind the confirmation of an order. Another device may have added products
       // since.
       if (name === 'app.cart.checkout.finish') quietly(this.cart.init());
-      this.keepSlot();
+      this.dropTriedSlot();
       this.open();
-      void updated.then(() => this.countVisit());
+      void updated.then(() => this.reportVisit());
     });
     destroyed.onDestroy(() => {
       left();
       back();
     });
-    this.keepSlot();
+    this.dropTriedSlot();
     void updated.then(() => {
       this.isNew = this.isEmpty && !this.ordersService.orderInEdit;
-      this.countVisit();
+      this.reportVisit();
     });
 
     this.checkout.couponCode = '';
@@ -206,7 +206,8 @@ export class CartCtrl {
   protected get clubBanner(): string | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
-    if (!isActive || loyaltyClubCardId || isJoining(this.cart) || !this.cart.total.actualLines) return undefined;
+    if (!isActive || loyaltyClubCardId || hasMembershipInCart(this.cart) || !this.cart.total.actualLines)
+      return undefined;
     const { mobileConnectToCardCheckout, mobileRegistrationCheckout } = clientConfig?.banners ?? {};
     return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
   }
@@ -229,9 +230,9 @@ export class CartCtrl {
     const cases = shown.filter(({ isCase }) => isCase);
     this.sections = [
       ...(this.config.retailer?.settings.sortCartByCategories
-        ? this.cart.sortByTree(this.cart.sortCartByCategories(regular, [], true)).map(group => section(group))
-        : [section(regular, '')]),
-      section(cases, translate('Pack items')),
+        ? this.cart.sortByTree(this.cart.sortCartByCategories(regular, [], true)).map(group => toSection(group))
+        : [toSection(regular, '')]),
+      toSection(cases, translate('Pack items')),
     ].filter(({ groups }) => groups.length);
     this.open();
   }
@@ -242,7 +243,7 @@ export class CartCtrl {
   }
 
   /** Removes the row of a coupon that was added automatically, once its quantity is 0. */
-  private dropFaded(lines: CartLine[]): void {
+  private hideRemovedAutoCoupons(lines: CartLine[]): void {
     if (lines.some(({ type, isAutoAddToCart, quantity }) => type === COUPON && isAutoAddToCart && !quantity)) {
       this.refresh();
     }
@@ -290,7 +291,7 @@ export class CartCtrl {
     this.isCancellingEdit = false;
   }
 
-  private showUpdated({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {
+  private showUpdatedOrder({ order, showSummary }: { order?: Order; showSummary?: boolean }): void {
     if (!order) return;
     this.updateOrder = true;
     this.updatedOrderId = order.id;
@@ -300,18 +301,18 @@ export class CartCtrl {
   }
 
   /** Drops a slot that the shopper has only looked at, so that the order keeps its previous one. */
-  private keepSlot(): void {
-    quietly(this.slotChange.giveUp());
+  private dropTriedSlot(): void {
+    quietly(this.slotChange.dropTriedSlot());
   }
 
   /**
    * Reports the visit to analytics, but only once. If the page reloads during the checkout, the cart is open but not
    * visible, which doesn't count.
    */
-  private countVisit(): void {
+  private reportVisit(): void {
     if (this.isCounted || this.globals.current.name !== 'app.cart') return;
     this.isCounted = true;
-    const products = lineProducts(Object.values(this.cart.lines));
+    const products = copyLineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { step: 1, option: 'cart summary' } });
   }
 
@@ -330,14 +331,14 @@ export class CartCtrl {
       for (const { id } of (isAtEnd ? groups.pop() : groups.shift())!) this.opening.add(id);
     }
     if (!isAtEnd) return;
-    afterNextRender(() => this.stayAtEnd(main), { injector: this.injector });
+    afterNextRender(() => this.keepScrolledToEnd(main), { injector: this.injector });
   }
 
   /**
    * Keeps the end of the cart visible while rows and fees still change its height. Stops as soon as the shopper uses
    * the page, or after `SETTLED_MS`.
    */
-  private stayAtEnd(main: HTMLElement): void {
+  private keepScrolledToEnd(main: HTMLElement): void {
     const moved = new AbortController();
     const stop = () => moved.abort();
     const grown = new ResizeObserver(() => {
@@ -356,7 +357,7 @@ export class CartCtrl {
   }
 }
 
-function section(lines: CartLine[], title = titleOf(lines[0])): Section {
+function toSection(lines: CartLine[], title = titleOf(lines[0])): Section {
   const count = Math.ceil(lines.length / TOGETHER);
   const groups = Array.from({ length: count }, (_, at) => lines.slice(at * TOGETHER, (at + 1) * TOGETHER));
   return { title, groups };

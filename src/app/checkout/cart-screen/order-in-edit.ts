@@ -1,6 +1,6 @@
 import { Component, input, output } from '@angular/core';
 import { DELIVERY_TIMES_TYPES } from '../../areas/enums';
-import { weekday, written } from '../../frame/filters/dates';
+import { weekday, formatMoment } from '../../frame/filters/dates';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { hoursText, slotText } from '../../orders/slot-text';
 import type { NewTimeSlot, Order } from '../../orders/types';
@@ -13,7 +13,7 @@ import type { NewTimeSlot, Order } from '../../orders/types';
     <p>
       <b>{{ 'Order' | translate }} {{ order().id }}</b>
       <small>
-        <bdi>{{ when }}</bdi>
+        <bdi>{{ deliveryTimeText }}</bdi>
       </small>
     </p>
     <button type="button" class="button text danger" [attr.aria-busy]="isCancelling()" (click)="cancelled.emit()">
@@ -58,11 +58,11 @@ export class OrderInEdit {
    * The time of the delivery. A delivery within some days has no fixed hours, so this gives the date from which the
    * days count.
    */
-  protected get when(): string {
+  protected get deliveryTimeText(): string {
     const order = { ...this.order(), ...this.slot() };
     const { deliveryTimeTypeId, shippingTimeFrom: from } = order;
     const isWithinDays = deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
     if (!isWithinDays) return `${weekday(from)} \u2066${hoursText(order)}\u2069`;
-    return [written(from, 'date'), slotText(order)].filter(Boolean).join(', ');
+    return [formatMoment(from, 'date'), slotText(order)].filter(Boolean).join(', ');
   }
 }

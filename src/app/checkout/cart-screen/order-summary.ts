@@ -1,4 +1,4 @@
-import { weekday, written } from '../../frame/filters/dates';
+import { weekday, formatMoment } from '../../frame/filters/dates';
 import { partPayments } from '../../orders/part-payments';
 import type { Order } from '../../orders/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
@@ -30,25 +30,25 @@ export function orderSummary(order: Order): OrderSummary {
     .filter(({ type }) => type === CART_LINE_TYPES.PRODUCT)
     .reduce((sum, { actualQuantity = 0 }) => sum + actualQuantity, 0);
   const serviceFee = lines.find(({ type }) => type === CART_LINE_TYPES.SERVICE_FEE)?.totalPrice ?? 0;
-  const money = (text: string, amount: number): SummaryLine => {
+  const moneyLine = (text: string, amount: number): SummaryLine => {
     return { text, value: amount > 0 ? amount.toFixed(2) : 0, isMoney: amount > 0, withoutValue: true };
   };
   const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
   return {
-    day: `${weekday(shippingTimeFrom)} ${written(shippingTimeFrom, 'day')}`,
-    time: [shippingTimeFrom, shippingTimeTo].map(time => written(time, 'time')).join(' - '),
+    day: `${weekday(shippingTimeFrom)} ${formatMoment(shippingTimeFrom, 'day')}`,
+    time: [shippingTimeFrom, shippingTimeTo].map(time => formatMoment(time, 'time')).join(' - '),
     columns: [
       [
         { text: 'Items', value: items },
-        money('Subtotal', totalAmount - deliveryFee - serviceFee - totalTax),
-        money('Delivery fee', deliveryFee),
-        money('Service fee', serviceFee),
-        money('Tax', totalTax),
-        { ...money('Total (estimated)', totalAmount), isTotal: true, withoutValue: false },
+        moneyLine('Subtotal', totalAmount - deliveryFee - serviceFee - totalTax),
+        moneyLine('Delivery fee', deliveryFee),
+        moneyLine('Service fee', serviceFee),
+        moneyLine('Tax', totalTax),
+        { ...moneyLine('Total (estimated)', totalAmount), isTotal: true, withoutValue: false },
       ],
       [
         ...(lastFourDigits ? [{ text: 'Credit Card', value: `****${lastFourDigits}` }] : []),
-        ...partPayments(order).map(({ text, amount }) => money(text, amount)),
+        ...partPayments(order).map(({ text, amount }) => moneyLine(text, amount)),
       ],
     ],
   };

@@ -18,10 +18,10 @@ export interface Points {
   background?: string;
 }
 
-const elementOf = (club?: LoyaltyClubConfig | null) => club?.loyaltyPages?.accumulatedPointElementInCartComponent;
+const pointElementOf = (club?: LoyaltyClubConfig | null) => club?.loyaltyPages?.accumulatedPointElementInCartComponent;
 
 /** Returns the points for an amount, rounded down to one decimal. */
-const earned = (total: number, ratio: number) => Math.floor((total / ratio) * 10) / 10;
+const earnedPoints = (total: number, ratio: number) => Math.floor((total / ratio) * 10) / 10;
 
 /** Calculates the loyalty points that the cart earns. */
 @Injectable({ providedIn: 'root' })
@@ -31,14 +31,18 @@ export class CartPoints {
   private readonly user = inject(User);
 
   /** Returns the points for a cart that costs `total`, or undefined if there are none. */
-  async of(total: number): Promise<Points | undefined> {
+  async pointsFor(total: number): Promise<Points | undefined> {
     const collecting = this.collectingClub;
-    const isCollecting = !!elementOf(collecting)?.isActive;
+    const isCollecting = !!pointElementOf(collecting)?.isActive;
     const own = await this.cashbackClub();
-    const ratio = (elementOf(own)?.isActive && own?.moneyToPointRatio) || 0;
+    const ratio = (pointElementOf(own)?.isActive && own?.moneyToPointRatio) || 0;
     const amount =
-      ratio > 0 ? earned(total, ratio) : isCollecting ? earned(total, collecting!.moneyToPointRatio || 1) : 0;
-    return amount ? show(amount, isCollecting ? collecting! : own!) : undefined;
+      ratio > 0
+        ? earnedPoints(total, ratio)
+        : isCollecting
+          ? earnedPoints(total, collecting!.moneyToPointRatio || 1)
+          : 0;
+    return amount ? toPoints(amount, isCollecting ? collecting! : own!) : undefined;
   }
 
   /** The retailer's club that gives points for every purchase. */
@@ -57,9 +61,9 @@ export class CartPoints {
   }
 }
 
-function show(amount: number, club: LoyaltyClubConfig): Points {
+function toPoints(amount: number, club: LoyaltyClubConfig): Points {
   const { visibility } = club.loyaltyPages ?? {};
-  const { textNames, textColor: color, backgroundColor: background } = elementOf(club) ?? {};
+  const { textNames, textColor: color, backgroundColor: background } = pointElementOf(club) ?? {};
   const unit = name(visibility?.tex) || translate('points', amount);
   return { amount, unit, text: name(textNames) || unit, icon: visibility?.clubPointIcon, color, background };
 }

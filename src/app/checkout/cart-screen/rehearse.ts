@@ -11,9 +11,9 @@ import { CartBar } from './cart-bar';
  * Prepares the cart's screen while the browser is idle, so that it opens faster. Loads its code, and draws a line and
  * the bar without showing them, because a phone takes several times as long to draw something for the first time.
  */
-export async function rehearse(environmentInjector: EnvironmentInjector): Promise<void> {
+export async function warmUpCartScreen(environmentInjector: EnvironmentInjector): Promise<void> {
   const { stateService } = environmentInjector.get(UIRouter);
-  const draw = async (part: Type<unknown>, inputs: object = {}) => {
+  const drawUnseen = async (part: Type<unknown>, inputs: object = {}) => {
     await idle();
     const drawn = createComponent(part, { environmentInjector });
     for (const [name, value] of Object.entries(inputs)) drawn.setInput(name, value);
@@ -22,6 +22,6 @@ export async function rehearse(environmentInjector: EnvironmentInjector): Promis
   };
   await fetchScreen(stateService.get('app.cart'));
   const line = Object.values(environmentInjector.get(Cart).lines).find(({ type }) => type === CART_LINE_TYPES.PRODUCT);
-  if (line) await draw(QvCartLine, { line });
-  await draw(CartBar);
+  if (line) await drawUnseen(QvCartLine, { line });
+  await drawUnseen(CartBar);
 }

@@ -9,7 +9,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { currency, roundCurrency } from '../../frame/filters/currency';
 import { translate } from '../../frame/filters/translate';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { type OrderFailure, isSlotGone } from '../../payments/failures';
 import { closeUpdateDialog, isUpdateDialogOpen } from '../update-order-v2/close-update-dialog';
@@ -74,16 +74,16 @@ export class UpdateFromCart {
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
     // In the dialog for another slot, the shopper hasn't seen this price, so a change of it doesn't stop the update.
     const named = change ? undefined : price;
-    if (!cvvUpdateConfirm || !isByCard) return this.send(order, named);
+    if (!cvvUpdateConfirm || !isByCard) return this.sendUpdate(order, named);
     await closeUpdateDialog(this.events);
     const isProved = creditCard3DSModes.length > 0;
     // If cards aren't stored, there is none to choose here: the payment page asks for the card.
     if (isProved && !isRememberCardsMode(this.config, this.chosen, order.branchDeliveryTypeId!)) {
-      return this.send(order, named, {}, true);
+      return this.sendUpdate(order, named, {}, true);
     }
     const confirmation = await this.confirmCard(order, !isProved);
     if (!confirmation) return;
-    await this.send(order, confirmation.price, isProved ? confirmation : undefined, true);
+    await this.sendUpdate(order, confirmation.price, isProved ? confirmation : undefined, true);
   }
 
   /** Returns the amount that has to be paid at once, or 0 if the retailer charges it later. */
@@ -117,7 +117,7 @@ export class UpdateFromCart {
     for (;;) {
       const answer = await quietly(this.design.dialog<UpdateCvvConfirmDialog, CardConfirmation>(options));
       if (!answer?.popupAgain) return answer?.proceedToCheckout ? answer : undefined;
-      const { StoredCards } = await insist(() => import('../../payments/stored-cards'));
+      const { StoredCards } = await loadWithRetries(() => import('../../payments/stored-cards'));
       await this.injector
         .get(StoredCards)
         .addCreditCard()
@@ -132,7 +132,7 @@ export class UpdateFromCart {
    * Sends the update. If a `card` is given, the shopper first approves the payment on the card's page. Without a
    * `price`, a change of the total doesn't stop the update.
    */
-  private async send(
+  private async sendUpdate(
     order: Order,
     price?: number,
     card?: Partial<CardConfirmation>,
@@ -140,12 +140,12 @@ export class UpdateFromCart {
   ): Promise<void> {
     const shown = price ?? priceWithFee(this.cart);
     const now = () => (price ? priceWithFee(this.cart) : shown);
-    const request = this.request(order);
+    const request = this.buildRequest(order);
     const approve: Approval[] = [];
     if (card) {
       const { creditCard, cvv } = card;
       const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard?.id };
-      // The page gets a copy of the request, because the payment is added to `request` below. The page makes that
+      // The page gets a copy of the request, because the payment is added to `buildRequest` below. The page makes that
       // payment itself.
       const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
@@ -155,35 +155,35 @@ export class UpdateFromCart {
       request.payment = payment;
       approve.push({ payment, options, take });
     }
-    const ending = await this.changes.run(order, request, { total: { shown, now }, approve });
-    if (ending.is === 'placed') await this.finish(order, withSummary);
-    else if (ending.is === 'refused') await this.recover(ending.failure);
+    const ending = await this.changes.payAndSend(order, request, { total: { shown, now }, approve });
+    if (ending.is === 'placed') await this.finishEdit(order, withSummary);
+    else if (ending.is === 'refused') await this.handleFailure(ending.failure);
     else if (ending.is === 'given up' && ending.reason) throw ending.reason;
   }
 
-  private request({ id }: Order): ChangeRequest {
+  private buildRequest({ id }: Order): ChangeRequest {
     const isChangeDeliveryTime = !!this.change?.isChangeDeliveryTime;
     return {
-      ...this.changes.request(id),
+      ...this.changes.cartChangeFields(id),
       isEnableUpdateTimeSlot: checkIsPremiumEditOrderToggled(),
-      ...((this.change || this.edit.slot) && { ...this.changes.newSlot(), isChangeDeliveryTime }),
+      ...((this.change || this.edit.slot) && { ...this.changes.newSlotFields(), isChangeDeliveryTime }),
     };
   }
 
-  private async recover(failure: OrderFailure): Promise<void> {
+  private async handleFailure(failure: OrderFailure): Promise<void> {
     const leave = () => closeUpdateDialog(this.events);
     // After an outage, the dialog stays open, so that the shopper can try again.
     if (failure.response?.error || isSlotGone(failure)) await leave();
-    await this.failed.recover(failure, leave);
+    await this.failed.explainOrEndEdit(failure, leave);
   }
 
-  private async finish(order: Order, withSummary?: boolean): Promise<void> {
+  private async finishEdit(order: Order, withSummary?: boolean): Promise<void> {
     const { edit, events, orders } = this;
     const isMoved = !!this.change && !!edit.slot;
     const refreshed = quietly(orders.getOrderDetails(order.id, { fireAndForgot: true }));
     const updated = withSummary ? await refreshed : undefined;
     events.emit('update-order-v2-summary', { order: updated ?? order, showSummary: !!updated });
-    await edit.end('saved');
+    await edit.endEdit('saved');
     if (!isMoved) await closeUpdateDialog(events);
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
     else quietly(orders.openEditOrderDialog('FINISH', false, order.id));

@@ -4,7 +4,7 @@ import type { DeliveryType } from '../../areas/enums';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { focusHeading } from '../../frame/widgets/focus-heading';
-import { isDelivered } from '../../orders/slot-text';
+import { isDelivery } from '../../orders/slot-text';
 import type { OrderSummary } from './order-summary';
 
 /** Confirms that an order was updated, and shows what it costs now. */
@@ -76,6 +76,6 @@ export class UpdatedOrder {
   }
 
   protected get isDelivery(): boolean {
-    return isDelivered({ branchDeliveryTypeId: this.branchDeliveryTypeId() });
+    return isDelivery({ branchDeliveryTypeId: this.branchDeliveryTypeId() });
   }
 }

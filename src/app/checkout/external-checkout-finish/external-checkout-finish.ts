@@ -7,8 +7,8 @@ import { QvDeliveryTimesService } from '../../areas/delivery-times';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { forgetTypedComponents } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
-import { beginNextCart, quantitiesOf } from '../../cart/ordered-cart';
-import { whatFailed } from '../../frame/api/outage';
+import { beginNextCart, orderQuantities } from '../../cart/ordered-cart';
+import { outageText } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -22,11 +22,11 @@ import { wait } from '../../frame/wait';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { Orders } from '../../orders/orders';
 import { SLOT_GONE } from '../../payments/failures';
-import { dropDetails } from '../address/given-details';
+import { removeStoredDetails } from '../address/given-details';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
-import { resumedCheckout, startOfSlots } from '../external-checkout/resume';
+import { resumedCheckout, firstSlotDay } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
-import { Outcome, thanksFor } from '../outcome';
+import { Outcome, thankYouText } from '../outcome';
 import { PROCESS } from '../step-order';
 import { ShopperRecord } from '../submission/shopper-record';
 
@@ -60,7 +60,7 @@ export class ExternalCheckoutFinishCtrl {
   private readonly times = inject(QvDeliveryTimesService);
   private readonly users = inject(User);
 
-  protected readonly thanksFor = thanksFor;
+  protected readonly thanksFor = thankYouText;
   private externalPaymentKey?: string;
   protected checkoutData?: ExternalCheckoutData;
   /** The shopper's account. Undefined if the order was placed by somebody else. */
@@ -75,7 +75,7 @@ export class ExternalCheckoutFinishCtrl {
     this.destroyRef.onDestroy(() => {
       // Once the shopper has seen the result, it isn't needed any more. As long as there is none, the app keeps asking
       // for it.
-      if (this.initiated && this.checkoutData?.response) this.forget();
+      if (this.initiated && this.checkoutData?.response) this.deleteResult();
     });
     void this.load();
   }
@@ -90,7 +90,7 @@ export class ExternalCheckoutFinishCtrl {
   }
 
   /** The text that says why there is no order. */
-  protected get reason(): string {
+  protected get failureText(): string {
     const { error, code } = this.checkoutData?.response?.error ?? {};
     if (code !== 'deliveryTimeNotAvailable') return error || code || '';
     return translate(SLOT_GONE.content);
@@ -101,19 +101,19 @@ export class ExternalCheckoutFinishCtrl {
     const options = this.checkoutData!.request!.options!;
     try {
       // If the payment has succeeded meanwhile, the shopper must not pay again.
-      if (this.isOpen && (await this.hasNews())) return;
+      if (this.isOpen && (await this.showNewResult())) return;
       const { area } = await this.times.getTimes([DELIVERY, PICKUP, EXPRESS_DELIVERY], {
         areaId: options.areaId,
         cartId: this.cart.serverCartId,
-        startDate: startOfSlots(options.deliveryTimeDate, this.times.now()),
+        startDate: firstSlotDay(options.deliveryTimeDate, this.times.now()),
       });
       if (this.destroyRef.destroyed) return;
-      this.draft.begin(resumedCheckout(options, area));
+      this.draft.reset(resumedCheckout(options, area));
       this.state.go(PROCESS, { method: this.draft.method });
-      this.forget();
+      this.deleteResult();
     } catch (failure) {
       // Tells the shopper, who can try again, unless they have left this screen.
-      if (!this.destroyRef.destroyed) void this.design.alert(whatFailed((failure as RequestError).statusCode));
+      if (!this.destroyRef.destroyed) void this.design.alert(outageText((failure as RequestError).statusCode));
     }
   });
 
@@ -135,20 +135,20 @@ export class ExternalCheckoutFinishCtrl {
     this.user = isOthers ? undefined : user;
     this.canResumeCheckout = await this.isResumable();
     this.initiated = true;
-    if (this.isOpen) return this.follow();
+    if (this.isOpen) return this.pollResult();
     if (!response?.orderId) return;
-    await this.close(response.orderId);
+    await this.finishOrder(response.orderId);
   }
 
-  private async follow(): Promise<void> {
+  private async pollResult(): Promise<void> {
     for (let pause = 2000; ; pause *= 1.2) {
       await this.staying(wait(pause));
-      if (await this.hasNews()) return;
+      if (await this.showNewResult()) return;
     }
   }
 
   /** Asks for the result again. If there is one now, shows it and returns true. */
-  private async hasNews(): Promise<boolean> {
+  private async showNewResult(): Promise<boolean> {
     const key = this.externalPaymentKey;
     const found = await this.staying(quietly(this.external.getCheckoutData(key)));
     const isOver = found && (!found.checkoutData || found.checkoutData.response);
@@ -158,7 +158,7 @@ export class ExternalCheckoutFinishCtrl {
     return true;
   }
 
-  private forget(): void {
+  private deleteResult(): void {
     const key = this.externalPaymentKey;
     this.externalPaymentKey = undefined;
     if (key) this.external.deleteCheckoutData(key);
@@ -181,11 +181,11 @@ export class ExternalCheckoutFinishCtrl {
    * The back end has placed the order. Does the rest: drops what was entered in the checkout, notifies the app, stores
    * the phone and address in the shopper's account, and starts a new cart.
    */
-  private async close(id: number): Promise<void> {
+  private async finishOrder(id: number): Promise<void> {
     forgetTypedComponents();
     this.orders.barcode = null;
-    this.draft.begin();
-    dropDetails();
+    this.draft.reset();
+    removeStoredDetails();
     const isKnown = !!this.user && !!this.chosen.branch;
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
     // Goes on without the details of the order if they can't be loaded, because its products have to leave the cart.
@@ -195,8 +195,9 @@ export class ExternalCheckoutFinishCtrl {
     const ordered = options?.address;
     // The back end leaves out an `externalPlaceId` that is null.
     const address = ordered && { ...ordered, externalPlaceId: ordered.externalPlaceId ?? null };
-    if (isKnown && options) void this.record.learn({ ...options, address }).then(() => this.users.refresh());
+    if (isKnown && options)
+      void this.record.storeOrderDetails({ ...options, address }).then(() => this.users.refresh());
     if (options?.cartId !== this.cart.serverCartId) return;
-    beginNextCart(this.cart, order.lines && quantitiesOf(order));
+    beginNextCart(this.cart, order.lines && orderQuantities(order));
   }
 }

@@ -97,12 +97,12 @@ export class ExternalCheckout {
    * reached. If the payment page is still open, the shopper can't pay there any more.
    */
   async deleteCheckoutData(key: string): Promise<void> {
-    this.forget(key);
+    this.forgetStoredPayment(key);
     await quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
   /** Deletes the stored payment, because the order is placed or about to be paid in another way. */
-  async abandon(): Promise<void> {
+  async deleteOwnPayment(): Promise<void> {
     const key = this.getStorage();
     if (key && this.isOwn) await this.deleteCheckoutData(key);
   }
@@ -110,24 +110,24 @@ export class ExternalCheckout {
   watchCheckoutData(): void {
     if (this.stop) return;
     let last: string | undefined;
-    const look = () => void this.check();
-    const follow = ({ type }: Event) => {
-      if (type === 'focus' && last !== 'focus') look();
+    const checkNow = () => void this.check();
+    const checkOnFocus = ({ type }: Event) => {
+      if (type === 'focus' && last !== 'focus') checkNow();
       last = type;
     };
     // When the app comes to the front, phones report a change of visibility instead of the focus. The phone app also
     // gets a `resume` event.
-    const show = () => document.hidden || look();
-    addEventListener('blur', follow);
-    addEventListener('focus', follow);
-    document.addEventListener('visibilitychange', show);
-    document.addEventListener('resume', look);
-    const timer = setInterval(look, LOOK_EVERY);
+    const checkWhenVisible = () => document.hidden || checkNow();
+    addEventListener('blur', checkOnFocus);
+    addEventListener('focus', checkOnFocus);
+    document.addEventListener('visibilitychange', checkWhenVisible);
+    document.addEventListener('resume', checkNow);
+    const timer = setInterval(checkNow, LOOK_EVERY);
     this.stop = () => {
-      removeEventListener('blur', follow);
-      removeEventListener('focus', follow);
-      document.removeEventListener('visibilitychange', show);
-      document.removeEventListener('resume', look);
+      removeEventListener('blur', checkOnFocus);
+      removeEventListener('focus', checkOnFocus);
+      document.removeEventListener('visibilitychange', checkWhenVisible);
+      document.removeEventListener('resume', checkNow);
       clearInterval(timer);
     };
   }
@@ -138,17 +138,17 @@ export class ExternalCheckout {
   }
 
   async exitCheckoutProgress(key?: string): Promise<void> {
-    if (key) this.forget(key);
-    const { screen } = this;
+    if (key) this.forgetStoredPayment(key);
+    const { currentScreen } = this;
     // An open dialog would stop the navigation. After it has closed, the shopper may open another screen.
-    await this.design.allClosed();
-    if (this.screen !== screen) return;
-    this.draft.begin();
+    await this.design.waitUntilNoneBlocks();
+    if (this.currentScreen !== currentScreen) return;
+    this.draft.reset();
     // Replaces the history entry, so that "back" doesn't return to a payment that is over.
     this.state.go('app.home', {}, { location: 'replace' });
   }
 
-  private forget(key: string): void {
+  private forgetStoredPayment(key: string): void {
     if (this.getStorage() !== key) return;
     this.setStorage(null);
     this.stopWatchingCheckoutData();
@@ -158,7 +158,7 @@ export class ExternalCheckout {
     if (this.isChecking) return;
     this.isChecking = true;
     try {
-      await this.look();
+      await this.handleResult();
     } catch {
       // Ignores failures, because the app will ask again.
     } finally {
@@ -166,23 +166,23 @@ export class ExternalCheckout {
     }
   }
 
-  private async look(): Promise<void> {
+  private async handleResult(): Promise<void> {
     const key = this.getStorage();
     if (!this.isOwn) return;
     if (!key) {
       this.stopWatchingCheckoutData();
       return this.leaveCheckout();
     }
-    if (this.screen === EXTERNAL_FINISH) return;
+    if (this.currentScreen === EXTERNAL_FINISH) return;
     const { checkoutData } = (await this.getCheckoutData(key))!;
     // An open dialog would stop the navigation.
-    if (checkoutData?.response) await this.design.allClosed();
+    if (checkoutData?.response) await this.design.waitUntilNoneBlocks();
     // Another tab may have shown the result meanwhile, or the shopper may have opened it.
-    if (this.getStorage() !== key || this.screen === EXTERNAL_FINISH) return;
+    if (this.getStorage() !== key || this.currentScreen === EXTERNAL_FINISH) return;
     if (checkoutData?.response) {
       await this.showOutcome(key);
     } else if (!checkoutData) {
-      this.forget(key);
+      this.forgetStoredPayment(key);
       this.leaveCheckout();
     }
   }
@@ -193,18 +193,19 @@ export class ExternalCheckout {
    * stored key.
    */
   private async showOutcome(key: string): Promise<void> {
-    const go = () => this.state.go(EXTERNAL_FINISH);
-    await go().catch(({ type }: Rejection) =>
-      type === RejectType.SUPERSEDED && this.getStorage() === key ? go() : undefined,
+    const openResult = () => this.state.go(EXTERNAL_FINISH);
+    await openResult().catch(({ type }: Rejection) =>
+      type === RejectType.SUPERSEDED && this.getStorage() === key ? openResult() : undefined,
     );
   }
 
   /** Leaves a checkout whose payment has ended elsewhere. The screen that confirms an order stays open. */
   private leaveCheckout(): void {
-    if (this.screen?.startsWith(CHECKOUT) && this.screen !== `${CHECKOUT}.finish`) void this.exitCheckoutProgress();
+    if (this.currentScreen?.startsWith(CHECKOUT) && this.currentScreen !== `${CHECKOUT}.finish`)
+      void this.exitCheckoutProgress();
   }
 
-  private get screen(): string | undefined {
+  private get currentScreen(): string | undefined {
     return (this.globals.transition?.to() ?? this.globals.current).name;
   }
 }

@@ -1,5 +1,5 @@
 import type { AreaTimes } from '../../areas/types';
-import { resumedCheckout, startOfSlots } from './resume';
+import { resumedCheckout, firstSlotDay } from './resume';
 
 // A Wednesday.
 const now = '2026-03-04T15:00:00Z';
@@ -11,7 +11,7 @@ it.each([
   ['in the past, starting on its own day', '2026-02-27T00:00:00Z', '2026-02-27'],
   ['without a date, starting today', undefined, '2026-03-04'],
 ])('requests the slots for a delivery %s', (_, day, start) => {
-  expect(startOfSlots(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
+  expect(firstSlotDay(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
 });
 
 const slot = { id: 5, type: 1 as const };

@@ -1,4 +1,4 @@
-import { wholeAddress } from '../../areas/address-form/fields';
+import { toStoredAddress } from '../../areas/address-form/fields';
 import type { SlotQuery } from '../../areas/delivery-times';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot } from '../../areas/types';
@@ -6,7 +6,7 @@ import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PAYMENT_METHODS, type PaymentMethodName } from '../../payments/methods';
 import type { GiftCardRedemption, OrderPayment, PaymentDetails } from '../../payments/types';
 import { STEPS } from '../step-order';
-import { findAgain } from '../times/slots';
+import { findChosenSlot } from '../times/slots';
 import type { OrderDraft } from '../order-draft';
 import type { AddressDetails, BranchArea, TimesDetails } from '../types';
 import type { ExternalCheckoutData } from './external-checkout';
@@ -19,7 +19,7 @@ const DAY = 86_400_000;
  * Returns the first day for which to request slots: the Sunday before the delivery, but not before today. A date in the
  * past is returned as it is.
  */
-export function startOfSlots(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
+export function firstSlotDay(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
   const today = now.setUTCHours(0, 0, 0, 0);
   const day = deliveryTimeDate ? new Date(deliveryTimeDate) : new Date(today);
   day.setUTCHours(0, 0, 0, 0);
@@ -48,7 +48,7 @@ export function resumedCheckout(options: Options, area: AreaTimes): Partial<Orde
 
 function addressOf({ address, phoneNumber, friendlyName, geoCoordinates, externalPlaceId }: Options): AddressDetails {
   return {
-    ...(address && { addressId: address.id, ...wholeAddress(address) }),
+    ...(address && { addressId: address.id, ...toStoredAddress(address) }),
     ...{ phone: phoneNumber, friendlyName, externalPlaceId, ...geoCoordinates },
   };
 }
@@ -93,12 +93,12 @@ function timesOf(options: Options, branchArea: BranchArea): TimesDetails {
   const { comments, asapPreference: asap, deliveryTimeId: id, deliveryTimeDate: date } = options;
   const { shippingCarrierCode: carrierCode, shippingServiceCode: serviceCode } = options;
   if (serviceCode) {
-    const isSame = (way: ShippingOption) => way.carrierCode === carrierCode && way.serviceCode === serviceCode;
-    const deliveryDay = branchArea.times?.shipping?.findLast(isSame);
+    const isChosen = (way: ShippingOption) => way.carrierCode === carrierCode && way.serviceCode === serviceCode;
+    const deliveryDay = branchArea.times?.shipping?.findLast(isChosen);
     return { branchArea, comments, deliveryChoice: DELIVERY_CHOICES.SHIPPING, deliveryDay };
   }
   const wanted = { deliveryDay: { date } as SlotDay, deliveryTime: { id } as TimeSlot };
-  const again = findAgain(wanted, branchArea);
+  const again = findChosenSlot(wanted, branchArea);
   return {
     branchArea,
     comments,

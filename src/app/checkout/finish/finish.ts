@@ -11,7 +11,7 @@ import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { roundNumber } from '../../frame/round-number';
-import { givingWayTo } from '../../frame/routing/giving-way';
+import { createReplacer } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { ORDER_STATUSES } from '../../orders/enums';
@@ -19,7 +19,7 @@ import { Orders } from '../../orders/orders';
 import { slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
 import { OrderTime } from '../order-time/order-time';
-import { Outcome, thanksFor } from '../outcome';
+import { Outcome, thankYouText } from '../outcome';
 import { LatestOrder } from '../submission/latest-order';
 
 const { CANCELLED, DELIVERED } = ORDER_STATUSES;
@@ -55,12 +55,12 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
-  private readonly giveWay = givingWayTo('app.home');
+  private readonly giveWay = createReplacer('app.home');
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly times = inject(QvDeliveryTimesService);
   protected readonly user = inject(User).settings;
-  protected readonly thanksFor = thanksFor;
+  protected readonly thanksFor = thankYouText;
 
   protected readonly orderId = Number(this.params['order']);
   /** The order as this device has sent it. Undefined if another device has placed it. */
@@ -88,13 +88,13 @@ export class CheckoutFinishCtrl implements OnInit {
   protected async start(): Promise<void> {
     this.hasFailed = false;
     const order = this.orders.getOrderDetails(this.orderId, { fireAndForgot: true });
-    if (this.isPlaced) quietly(order.then(found => this.take(found)));
+    if (this.isPlaced) quietly(order.then(found => this.showOrderDetails(found)));
     else {
       try {
         const found = await order;
         // If the response was lost, the app may find the order only days later, when it has been delivered.
         if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
-        this.take(found);
+        this.showOrderDetails(found);
       } catch (failure) {
         if (isOutage(failure)) this.hasFailed = true;
         else void this.giveWay();
@@ -119,7 +119,7 @@ export class CheckoutFinishCtrl implements OnInit {
     return this.isDelivery ? 'delivery' : 'pickup';
   }
 
-  private take(order: Order): void {
+  private showOrderDetails(order: Order): void {
     const { timesDetails } = this.latest ?? {};
     if (!order?.id) return;
     if (order.statusId === CANCELLED) return void this.giveWay();
@@ -131,13 +131,13 @@ export class CheckoutFinishCtrl implements OnInit {
       this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
       this.order = order;
     }
-    this.tellAnalytics(order);
+    this.reportPurchase(order);
     const last = calculateLastUpdateOrderDateTime(order.shippingTimeFrom);
     // Compare with the shop's time, because the device may be in another time zone.
     if (checkCanUpdateTimeSlot(order) && last! > this.times.now()) this.last = last;
   }
 
-  private tellAnalytics({ lines = [] }: Order): void {
+  private reportPurchase({ lines = [] }: Order): void {
     const { campaign, total: sum = 0 } = this.latest ?? {};
     const total = roundNumber(sum);
     if (!(total > 0)) return;

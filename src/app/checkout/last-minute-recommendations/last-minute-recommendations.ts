@@ -3,7 +3,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
-import { feeIncluded, priceWithFee } from '../../cart/shown-price';
+import { includedFeeKey, priceWithFee } from '../../cart/shown-price';
 import { ProductList } from '../../catalog/lists/product-list/product-list';
 import { SpecialList } from '../../catalog/specials/special-list/special-list';
 import { Config } from '../../frame/config/config';
@@ -22,7 +22,7 @@ import { Loyalty } from '../../loyalty/loyalty';
 import { CouponTile } from '../../loyalty/coupon-tile';
 import type { UserCoupon } from '../../loyalty/types';
 import { LAST_MINUTE_RECOMMENDATIONS } from '../enums';
-import { findCashbackClub, takePoints } from '../../payments/cashback';
+import { setCashbackClub, applyPointsBalance } from '../../payments/cashback';
 import type { PaymentDetails } from '../../payments/types';
 import { shownItems } from './shown-items';
 
@@ -81,19 +81,19 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
 
   ngOnInit(): void {
     const items = shownItems(this.recommendations(), this.chosen.getBranchArea()?.deliveryTypeId);
-    this.sections = items.map(([type, each]) => this.section(type, each));
+    this.sections = items.map(([type, each]) => this.toSection(type, each));
     this.named = this.sections.filter(({ type }) => type !== TIP_DONATION);
-    quietly(this.readPoints());
+    quietly(this.preparePointsNote());
   }
 
   /** Prepares the note about the loyalty points that the shopper can use for this order. */
-  private async readPoints(): Promise<void> {
+  private async preparePointsNote(): Promise<void> {
     const { config, loyalty } = this;
     const details: PaymentDetails = {};
-    findCashbackClub(details, config, loyalty);
+    setCashbackClub(details, config, loyalty);
     const { activeCashbackLoyalty: club, userCashbackLoyalty: membership } = details;
     if (!club || !membership || !details.isLoyaltyPackageEnabled) return;
-    takePoints(details, await loyalty.getUserCashbackPoints(membership.id));
+    applyPointsBalance(details, await loyalty.getUserCashbackPoints(membership.id));
     if (!membership.points || details.percentsPointsOutOfMin) return;
     const { cashbackRedemptionComponent: redeemed, pointsAccumulationComponent: gained } =
       club.loyaltyPages?.lmsPage ?? {};
@@ -110,13 +110,13 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     this.points = { text, color, picture };
   }
 
-  protected get feeIncluded(): string | undefined {
-    return feeIncluded(this.config, this.chosen, this.cart);
+  protected get includedFeeText(): string | undefined {
+    return includedFeeKey(this.config, this.chosen, this.cart);
   }
 
   protected get headline(): string {
     const { firstName = '' } = this.user.settings;
-    const own = this.texts['pageHeadline'];
+    const own = this.retailerTexts['pageHeadline'];
     if (!own) {
       const text = translate('last_minute_recommendations_headline');
       return firstName
@@ -137,16 +137,18 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     this.element.querySelector(`#section-${type}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
 
-  private get texts(): Partial<Record<string, string>> {
+  private get retailerTexts(): Partial<Record<string, string>> {
     return this.recommendations().settings.translations?.[this.config.language.id] ?? {};
   }
 
-  private section(type: number, items: (Product | Special | UserCoupon)[]): Section {
+  private toSection(type: number, items: (Product | Special | UserCoupon)[]): Section {
     const { config } = this.recommendations().settings;
     const areSpecials = Number(config.tableType) === ITEMS_TYPES.SPECIALS;
-    const [own, builtIn] = titleOf(type, areSpecials);
+    const [own, builtIn] = titleKeys(type, areSpecials);
     const isUntitled = type === TIP_DONATION && config.isShowTipsCarouselTitle !== 'true';
-    const title = isUntitled ? '' : this.texts[own] || translate(`last_minute_recommendations_title_${builtIn}`);
+    const title = isUntitled
+      ? ''
+      : this.retailerTexts[own] || translate(`last_minute_recommendations_title_${builtIn}`);
     const isFew = type === TIP_DONATION || type === COUPONS;
     const section: Section = { type, title, start: isFew ? 2 : 3, length: items.length };
     if (type === COUPONS) section.coupons = items as UserCoupon[];
@@ -154,7 +156,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     else {
       section.products = items as Product[];
       for (const product of section.products) this.setSoldBy(product);
-      this.cart.showProducts(section.products);
+      this.cart.getProductsWithReplacements(section.products);
     }
     return section;
   }
@@ -169,7 +171,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
 }
 
 /** Returns the keys of the section's title: among the retailer's own texts, and among those of the app. */
-function titleOf(type: number, areSpecials: boolean): [own: string, builtIn: string] {
+function titleKeys(type: number, areSpecials: boolean): [own: string, builtIn: string] {
   if (type === OFFERS) {
     return areSpecials ? ['titleSpecialsOffers', 'specials_offers'] : ['titleProductsOffers', 'products_offers'];
   }

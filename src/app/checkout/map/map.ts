@@ -53,7 +53,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   protected addressDetails?: MapAddress;
 
   ngOnInit(): void {
-    this.steps.begin({
+    this.steps.registerStep({
       nextView: () => this.handleCloseDialog(),
       previousView: () => this.steps.goTo(this.state.params['from'] ?? STEPS.ADDRESS),
       nextButtonDisabled: () => !this.addressDetails,

@@ -4,7 +4,7 @@ import type { UserSettings } from '../../account/types';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Config } from '../../frame/config/config';
-import { keptDetails } from '../address/given-details';
+import { getStoredDetails } from '../address/given-details';
 import { DEFAULT_AFTER_FIRST_ORDER, ReceiptTypeId, SUBSTITUTE_PREFERENCES, SubstitutePreference } from '../enums';
 import { OrderDraft } from '../order-draft';
 
@@ -13,7 +13,7 @@ import { OrderDraft } from '../order-draft';
  */
 export function fillInPreferences(): void {
   const [draft, substitutions] = [inject(OrderDraft), offeredSubstitutions(inject(ChosenArea))];
-  const { preferences: before = {} } = keptDetails(inject(Session).getUserLoginData()?.uid);
+  const { preferences: before = {} } = getStoredDetails(inject(Session).getUserLoginData()?.uid);
   draft.leaveByTheDoor ??= before.leaveByTheDoor;
   draft.receiptOption ??= before.receiptOption ?? firstReceiptOption(inject(Config), inject(User).settings);
   draft.substitutePreference ??= substitutions.find(each => each === before.substitutePreference) ?? substitutions[0];

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { DeliveryMode } from '../../areas/delivery-mode';
-import { withinHours } from '../../areas/delivery-time-picker-option/delivery-time-picker-option';
+import { durationText } from '../../areas/delivery-time-picker-option/delivery-time-picker-option';
 import { DELIVERY_PROVIDERS, DELIVERY_TIMES_TYPES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
 import { Config } from '../../frame/config/config';
@@ -47,7 +47,7 @@ export class OrderTime {
   }
 
   protected get within(): string {
-    return withinHours(this.slot()?.timeRange, this.isDelivery());
+    return durationText(this.slot()?.timeRange, this.isDelivery());
   }
 
   protected get icon(): string {

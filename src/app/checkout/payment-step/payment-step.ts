@@ -9,7 +9,7 @@ import type { PaymentDetails } from '../../payments/types';
 import { OrderDraft } from '../order-draft';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
-import { hasTime } from '../times/slots';
+import { hasAvailableTime } from '../times/slots';
 
 /** The checkout step in which the shopper chooses how to pay. */
 @Component({
@@ -40,7 +40,7 @@ export class CheckoutPaymentCtrl {
 
   constructor() {
     const { draft, steps } = this;
-    if (!hasTime(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
+    if (!hasAvailableTime(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
     // Shoppers who buy on credit have no payment step. They can open it only by its URL.
     else if (steps.isPaymentLast) void steps.goTo(STEPS.SUMMARY, { isCorrection: true });
     else this.start();
@@ -60,7 +60,7 @@ export class CheckoutPaymentCtrl {
   }
 
   private start(): void {
-    this.steps.begin({
+    this.steps.registerStep({
       validateView: () => this.validateView(),
       nextButtonDisabled: () => this.isInactive,
       counted: { step: 4, option: 'payment details' },

@@ -2,7 +2,7 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { BarcodeScanner } from '../../catalog/barcode-scanner/barcode-scanner';
 import { Api } from '../../frame/api/api';
-import { whatFailed } from '../../frame/api/outage';
+import { outageText } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
@@ -39,12 +39,12 @@ export class PickAndGoCtrl {
     // The shopper has cancelled the scan, or another one is being checked.
     if (code === undefined || this.isChecking) return;
     this.isChecking = true;
-    const isKnown = await quietly(this.isKnown(code));
+    const isKnown = await quietly(this.isCartBarcode(code));
     // The checkout loads some data before it opens, so the button keeps showing that it is busy.
-    if (isKnown && !this.destroyRef.destroyed && (await this.beginCart(code)))
+    if (isKnown && !this.destroyRef.destroyed && (await this.startStoreCart(code)))
       await quietly(this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO }));
     this.isChecking = false;
-    if (isKnown === false && !this.destroyRef.destroyed) await this.askAgain();
+    if (isKnown === false && !this.destroyRef.destroyed) await this.offerRescan();
   }
 
   protected async close(): Promise<void> {
@@ -64,19 +64,19 @@ export class PickAndGoCtrl {
    * Replaces the shopper's own cart with one for the store. Returns false if that has failed or the shopper has left
    * the screen meanwhile.
    */
-  private async beginCart(code: string): Promise<boolean> {
+  private async startStoreCart(code: string): Promise<boolean> {
     this.orders.barcode = code;
     try {
-      await this.edit.enterStore(() => !this.destroyRef.destroyed);
+      await this.edit.switchToPickAndGoCart(() => !this.destroyRef.destroyed);
     } catch {
-      void this.design.alert(whatFailed());
+      void this.design.alert(outageText());
       this.orders.barcode = null;
     }
     if (this.destroyRef.destroyed) this.orders.barcode = null;
     return !!this.orders.barcode;
   }
 
-  private async isKnown(code: string): Promise<boolean> {
+  private async isCartBarcode(code: string): Promise<boolean> {
     if (!code) return false;
     const url = `retailers/:rid/cartbarcodes/${encodeURIComponent(code)}`;
     const { barcode } = await this.api.request<{ barcode?: { barcode: string }[] }>({ url });
@@ -85,7 +85,7 @@ export class PickAndGoCtrl {
     return known === scanned;
   }
 
-  private async askAgain(): Promise<void> {
+  private async offerRescan(): Promise<void> {
     const content = translate("Sorry. We couldn't find this cart barcode") + '.';
     const options = { clickOutsideToClose: false, escapeToClose: false };
     const isAgain = await this.design.confirm({ content, ok: 'Rescan', cancel: 'Cancel', ...options });

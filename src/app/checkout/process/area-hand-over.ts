@@ -3,7 +3,7 @@ import { BranchChoice } from '../../areas/branch-choice';
 import { AREA_KEY, ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { ShopperArea } from '../../areas/shopper-area';
-import { keepTypedPlace } from '../../areas/typed-place';
+import { storeTypedPlace } from '../../areas/typed-place';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { CHOOSE_AREA_MODE } from '../../areas/enums';
 import type { Area } from '../../frame/config/types';
@@ -30,7 +30,7 @@ export class AreaHandOver {
   private readonly session = inject(Session);
 
   /** Moves the shopper to the area. If it belongs to another branch, the app reloads. */
-  async pass(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
+  async moveShopperTo(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
     const { config } = this;
     const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
@@ -39,10 +39,10 @@ export class AreaHandOver {
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
     // This request only helps to fill in the address form later. It may fail, for example if several places match.
     const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
-    this.chosen.endLink();
+    this.chosen.makeBranchOwn();
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
-    keepTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
+    storeTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
   }

@@ -56,7 +56,7 @@ async function create({
     if (isFirstOrder === null) throw new Error('lost');
     return isFirstOrder ? null : { id: 1 };
   };
-  const pass = vi.fn(async () => undefined);
+  const moveShopperTo = vi.fn(async () => undefined);
   const made = createCart({
     config: {
       branchAreaId: 2,
@@ -72,18 +72,18 @@ async function create({
       SmallestOrder,
       AddressPlace,
       { provide: AddressService, useValue: { isEnabledAddressSetting: async () => ({ isEnabled: false }) } },
-      { provide: AreaHandOver, useValue: { pass } },
+      { provide: AreaHandOver, useValue: { moveShopperTo } },
       { provide: Orders, useValue: { getLastOrder } },
     ],
   });
   Object.assign(made.user, { settings: user ?? {} });
   const draft = TestBed.inject(OrderDraft);
-  draft.begin({
+  draft.reset({
     method: 'delivery',
     addressDetails: { street: 'Herzl', houseNumber: '5', city: 'Haifa', text1: 'Dizengoff 1', ...address },
     timesDetails: times,
   });
-  return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass, show };
+  return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass: moveShopperTo, show };
 }
 
 it('searches by street and house number, not by an address line that the form doesn’t show', async () => {

@@ -12,12 +12,12 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { QvDeliveryTimesService, SlotQuery } from '../../areas/delivery-times';
 import { CHOOSE_AREA_MODE, DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
-import { keepTypedPlace } from '../../areas/typed-place';
+import { storeTypedPlace } from '../../areas/typed-place';
 import type { AreaTimes, GeocoderResult } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
-import { type Charge, Fees, feeOf } from '../../cart/fees';
-import { whatFailed } from '../../frame/api/outage';
+import { type Charge, Fees, feeProductId } from '../../cart/fees';
+import { outageText } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -26,7 +26,7 @@ import { quietly } from '../../frame/quietly';
 import { FRESH_MS } from '../../frame/when-back';
 import { OrderDraft } from '../order-draft';
 import { STEPS } from '../step-order';
-import { findAgain, hasExpress, hasTime, keepLaterDays } from '../times/slots';
+import { findChosenSlot, hasFreeExpress, hasAvailableTime, appendLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
@@ -72,33 +72,33 @@ export class CheckoutDelivery {
   checkingAddressInProgress = false;
 
   constructor() {
-    this.fees.ofCheckout = this.charge;
+    this.fees.ofCheckout = this.getCharge;
     this.destroyRef.onDestroy(() => (this.fees.ofCheckout = undefined));
   }
 
-  beginWith(first?: BranchArea): void {
-    this.take(first);
-    this.followMode();
+  setAreaAndMode(first?: BranchArea): void {
+    this.saveFoundAreas(first);
+    this.switchShopMode();
   }
 
   /** Saves newly loaded areas and slots. An unfinished order keeps its area and slot if they are still available. */
-  private take(found?: BranchArea): void {
+  private saveFoundAreas(found?: BranchArea): void {
     this.first = found;
     this.foundAt = found ? Date.now() : 0;
     const before = this.draft.timesDetails?.branchArea;
     const areas = found?.area.areas ?? [];
-    if (found && before) this.renew(found, before);
+    if (found && before) this.restoreChoice(found, before);
     else if (areas.length > 1) this.setAreas(areas);
   }
 
-  private renew(found: BranchArea, before: BranchArea): void {
-    this.apply(found, before.defaultSelected);
+  private restoreChoice(found: BranchArea, before: BranchArea): void {
+    this.setOrderArea(found, before.defaultSelected);
     const details = this.draft.timesDetails!;
     const same = [...this.areas, found].find(({ area }) => area.id === before.area.id);
     if (same) {
       details.branchArea = same;
-      keepLaterDays(before, same);
-      const again = findAgain(details, same);
+      appendLaterDays(before, same);
+      const again = findChosenSlot(details, same);
       if (again.deliveryDay) Object.assign(details, again);
     } else if (!this.draft.isDelivery) {
       // The chosen pickup place is gone. Let the shopper choose another, even if only one is left.
@@ -116,20 +116,20 @@ export class CheckoutDelivery {
   /** The step where the shopper still has to choose a pickup place or a time. Undefined if both are chosen. */
   get stepToRepeat(): string | undefined {
     if (!this.isPointChosen) return STEPS.ADDRESS;
-    return hasTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
+    return hasAvailableTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
   /** Loads the pickup places, if that failed when the checkout opened. */
-  async findPoints(): Promise<void> {
-    this.beginWith(await this.ask());
+  async loadPickupPlaces(): Promise<void> {
+    this.setAreaAndMode(await this.loadTimes());
   }
 
   /** If express delivery is available, switches the shop to express or scheduled mode, to match the area. */
-  followMode(deliveryTypeId = this.chosen.getBranchArea()?.deliveryTypeId): void {
+  switchShopMode(deliveryTypeId = this.chosen.getBranchArea()?.deliveryTypeId): void {
     if (!this.mode.isOffered || !this.mode.isSupported) return;
     const { EXPRESS_DELIVERY, SCHEDULED_DELIVERY_PICKUP } = DELIVERY_MODE_TOGGLE;
     const isExpress = deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    this.mode.follow(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
+    this.mode.setMode(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
   }
 
   /** Whether the shopper can choose among several areas for a delivery. */
@@ -160,19 +160,19 @@ export class CheckoutDelivery {
   > {
     this.checkingAddressInProgress = true;
     try {
-      const asked = this.ask(this.query(externalPlaceId));
+      const asked = this.loadTimes(this.query(externalPlaceId));
       await quietly(asked);
       // Show no messages if the shopper has left the checkout.
       if (this.destroyRef.destroyed) return {};
-      const answer = await asked.catch(this.explain);
+      const answer = await asked.catch(this.handleSearchFailure);
       if (!answer || !('area' in answer)) return answer;
       if (this.isPointGone(answer)) return { msg: NO_POINT };
-      if (!(await this.isWorthIt(this.taken(answer)))) return {};
-      this.apply(answer);
+      if (!(await this.checkMinimumOrder(this.preselectedArea(answer)))) return {};
+      this.setOrderArea(answer);
       if (await this.isBranchHidden()) {
-        await this.keepArea();
+        await this.adoptOrderArea();
         // A failure doesn't matter here, because the current branch delivers to the address anyway.
-        await quietly(this.pass(answer.area.areas?.[0] as HandedArea | undefined));
+        await quietly(this.switchToArea(answer.area.areas?.[0] as HandedArea | undefined));
       }
       return undefined;
     } finally {
@@ -181,18 +181,18 @@ export class CheckoutDelivery {
   }
 
   /** Sends the request of `getDeliveryTimes` early, so that a call soon after this one gets the cached response. */
-  prepare(): void {
-    quietly(this.ask());
+  preloadDeliveryTimes(): void {
+    quietly(this.loadTimes());
   }
 
   /** Like `getDeliveryTimes`, but without cached responses, so that only slots that are free now are found. */
-  getFreshTimes(): Promise<ValidationResult | undefined> {
-    this.times.forget();
+  refreshDeliveryTimes(): Promise<ValidationResult | undefined> {
+    this.times.clearCache();
     return this.getDeliveryTimes();
   }
 
   /** Calls `renewTimes` if the slots are older than ten minutes. Returns whether there are new ones. */
-  async renewOld(isWanted: () => boolean): Promise<boolean> {
+  async renewOldTimes(isWanted: () => boolean): Promise<boolean> {
     return Date.now() >= this.foundAt + FRESH_MS && (await this.renewTimes(isWanted));
   }
 
@@ -204,11 +204,11 @@ export class CheckoutDelivery {
     const known = () => this.draft.timesDetails?.branchArea ?? this.first;
     const before = known();
     if (!before) return false;
-    this.times.forget();
-    const answer = await quietly(this.ask());
+    this.times.clearCache();
+    const answer = await quietly(this.loadTimes());
     const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || known() !== before;
     if (!answer || isLate || !isWanted()) return false;
-    this.take(answer);
+    this.saveFoundAreas(answer);
     return true;
   }
 
@@ -217,7 +217,7 @@ export class CheckoutDelivery {
     if (this.checkingAddressInProgress) return undefined;
     this.checkingAddressInProgress = true;
     try {
-      return await this.ask({ ...this.query(), startDate });
+      return await this.loadTimes({ ...this.query(), startDate });
     } finally {
       this.checkingAddressInProgress = false;
     }
@@ -227,10 +227,10 @@ export class CheckoutDelivery {
   async addDeliveryProduct(): Promise<void> {
     // Angular may be rendering a screen that shows the cart, so the cart must not change right now.
     await undefined;
-    this.fees.putRight();
+    this.fees.correctFees();
   }
 
-  private readonly charge = (): Charge | undefined => {
+  private readonly getCharge = (): Charge | undefined => {
     const { isDelivery, isPickAndGo, timesDetails } = this.draft;
     const { branchArea, deliveryTime } = timesDetails ?? {};
     const isPlaceOpen = !isDelivery && !!timesDetails;
@@ -240,7 +240,7 @@ export class CheckoutDelivery {
       const isCharged = this.cart.getLines().some(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       return !isDelivery || isCharged ? undefined : { delivery: this.chosen.getBranchArea()?.deliveryProduct_Id };
     }
-    return { delivery: feeOf(deliveryTime, branchArea?.area), isForStore: isPickAndGo };
+    return { delivery: feeProductId(deliveryTime, branchArea?.area), isForStore: isPickAndGo };
   };
 
   /**
@@ -248,19 +248,19 @@ export class CheckoutDelivery {
    */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
     const { addressDetails: address, isDelivery } = this.draft;
-    keepTypedPlace(this.chosen, { area: address?.city, address: address?.text1 });
+    storeTypedPlace(this.chosen, { area: address?.city, address: address?.text1 });
     let name: string | undefined;
     if (isDelivery) {
       name = (await this.isAreaByAddress())
         ? [address?.text1, address?.city, address?.state, address?.zipCode].filter(Boolean).join(', ')
-        : this.nameOf(answer?.areas?.[0]?.id, address?.city);
+        : this.findAreaName(answer?.areas?.[0]?.id, address?.city);
     }
     await quietly(this.chooseArea.show({ allowClosing: true, areaName: name, openPickup: !isDelivery }));
     if (this.areas.length) this.setAreaByConfigAreaId();
   }
 
   /** Makes the order's area the area in which the shopper continues shopping. */
-  async keepArea(): Promise<void> {
+  async adoptOrderArea(): Promise<void> {
     const { addressDetails, isPickAndGo, timesDetails } = this.draft;
     const area = timesDetails?.branchArea?.area;
     // The area of a pick-and-go order says nothing about where the next order goes.
@@ -272,7 +272,7 @@ export class CheckoutDelivery {
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
     this.chosen.setBranchArea(area.id, name);
     this.chosen.setIsChosenArea(true);
-    keepTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
+    storeTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
   }
 
   /** Whether shoppers find their area by entering their address, instead of the name of the area. */
@@ -280,7 +280,7 @@ export class CheckoutDelivery {
     return (await this.areasService.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS;
   }
 
-  private ask(query = this.query()): Promise<BranchArea> {
+  private loadTimes(query = this.query()): Promise<BranchArea> {
     return this.times.getTimes(AREA_TYPES[this.draft.method!], query);
   }
 
@@ -289,20 +289,20 @@ export class CheckoutDelivery {
     return slotQuery(this.draft, this.cart, this.config, placeId);
   }
 
-  get line(): string | undefined {
+  get streetLine(): string | undefined {
     return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
   /** Returns whether the cart reaches the area's minimum order total. Shows an alert if it doesn't. */
-  async isWorthIt(area = this.draft.timesDetails?.branchArea?.area): Promise<boolean> {
-    return !area || this.draft.isPickAndGo || this.smallest.isReached(area);
+  async checkMinimumOrder(area = this.draft.timesDetails?.branchArea?.area): Promise<boolean> {
+    return !area || this.draft.isPickAndGo || this.smallest.checkMinimum(area);
   }
 
   /** Uses the found area and slots for the order. `isDefault` marks an area that was found without the address. */
-  private apply(answer: BranchArea, isDefault = false): void {
+  private setOrderArea(answer: BranchArea, isDefault = false): void {
     this.foundAt = Date.now();
-    const area = this.taken(answer);
-    this.setAreas(this.offered(answer), isDefault);
+    const area = this.preselectedArea(answer);
+    this.setAreas(this.areasToOffer(answer), isDefault);
     const chosen = this.areas.find(each => each.area === area) ?? answer;
     (this.draft.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
   }
@@ -315,13 +315,13 @@ export class CheckoutDelivery {
   }
 
   /** Returns the areas to choose from. Empty if the response contains only one. */
-  private offered({ area: { areas = [] } }: BranchArea): AreaTimes[] {
-    return areas.length > 1 ? this.fitting(areas) : [];
+  private areasToOffer({ area: { areas = [] } }: BranchArea): AreaTimes[] {
+    return areas.length > 1 ? this.areasForMode(areas) : [];
   }
 
   /** Returns the area to begin with: the one in which the shopper is shopping if it was found, otherwise the first. */
-  private taken(answer: BranchArea): AreaTimes {
-    const areas = this.offered(answer);
+  private preselectedArea(answer: BranchArea): AreaTimes {
+    const areas = this.areasToOffer(answer);
     return areas.findLast(({ id }) => id === this.chosen.branchAreaId) ?? areas[0] ?? answer.area;
   }
 
@@ -330,10 +330,10 @@ export class CheckoutDelivery {
    * is shopping if it was found, otherwise one that fits the mode. Express areas without a free slot count only if
    * there are no others.
    */
-  private fitting(all: AreaTimes[]): AreaTimes[] {
+  private areasForMode(all: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered || !this.draft.isDelivery) return all;
     const isExpress = ({ deliveryTypeId }: AreaTimes) => deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    const free = all.filter(area => !isExpress(area) || hasExpress(timesIn(area)));
+    const free = all.filter(area => !isExpress(area) || hasFreeExpress(timesIn(area)));
     const areas = free.length ? free : all;
     const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
     // Some scheduled areas also offer an express slot. A shopper who has chosen it stays in that area, so that they can
@@ -345,36 +345,38 @@ export class CheckoutDelivery {
     return [before ?? own ?? areas.find(isOfMode) ?? areas[0]];
   }
 
-  private readonly explain = async (failure: Partial<RequestError>): Promise<ValidationResult | undefined> => {
+  private readonly handleSearchFailure = async (
+    failure: Partial<RequestError>,
+  ): Promise<ValidationResult | undefined> => {
     const { draft } = this;
     const { statusCode, response } = failure;
     if (statusCode === 404) return { msg: draft.isDelivery ? NO_DELIVERY : NO_POINT };
-    if (statusCode === 303) return this.offerBranch((response ?? {}) as OtherBranch);
-    if (statusCode === 300) return this.askWhich((response as { addresses?: GeocoderResult[] })?.addresses);
+    if (statusCode === 303) return this.switchOrOfferBranch((response ?? {}) as OtherBranch);
+    if (statusCode === 300) return this.askWhichAddress((response as { addresses?: GeocoderResult[] })?.addresses);
     if (statusCode === 400) {
-      if (draft.timesDetails?.branchArea?.defaultSelected) await this.renewDefault();
+      if (draft.timesDetails?.branchArea?.defaultSelected) await this.reloadDefaultArea();
       return { msg: NOT_RECOGNISED };
     }
     // Continue with the area and slots known so far. The back end checks them again when the order is placed.
     if (failure instanceof Error) console.error(failure);
     if (draft.timesDetails?.branchArea ?? this.first) return undefined;
-    return { msg: whatFailed(statusCode) };
+    return { msg: outageText(statusCode) };
   };
 
   /** Loads the area and slots again without the address, which the back end doesn't recognise. */
-  private async renewDefault(): Promise<void> {
+  private async reloadDefaultArea(): Promise<void> {
     const { isDeliveryWithinDaysByTag } = this.config.retailer!;
     const query = { cartId: this.cart.serverCartId, isDeliveryWithinDaysByTag };
-    const answer = await quietly(this.ask(query));
-    if (answer) this.apply(answer, true);
+    const answer = await quietly(this.loadTimes(query));
+    if (answer) this.setOrderArea(answer, true);
   }
 
-  private async offerBranch(other: OtherBranch): Promise<ValidationResult | undefined> {
+  private async switchOrOfferBranch(other: OtherBranch): Promise<ValidationResult | undefined> {
     const isHidden = await this.isBranchHidden();
     if (this.destroyRef.destroyed) return {};
     if (isHidden) {
-      await this.keepArea();
-      await this.pass(other.areas?.[0]);
+      await this.adoptOrderArea();
+      await this.switchToArea(other.areas?.[0]);
       return undefined;
     }
     const text = translate('Sorry, branch change required, this address could only be delivered from branch');
@@ -388,14 +390,14 @@ export class CheckoutDelivery {
    * Returns a name by which the shopper can find the area: their city if the area has that name, otherwise the area's
    * first name.
    */
-  private nameOf(areaId?: number, city?: string): string | undefined {
+  private findAreaName(areaId?: number, city?: string): string | undefined {
     const areas = this.config.retailer!.branches.flatMap(branch => branch.areas ?? []);
     const { name, names = [] } = areas.find(({ id }) => id === areaId) ?? {};
     return names.find(each => each.name === city)?.name ?? names[0]?.name ?? name;
   }
 
   /** Lets the shopper choose among several places that match the address, and finds the slots for the chosen one. */
-  private async askWhich(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
+  private async askWhichAddress(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
     const details = this.draft.addressDetails;
     const isKnown = !details || details.isSuggestedAddress || (details.lat && details.lng) || details.externalPlaceId;
     if (!isMapMethod(this.config.retailer!) || isKnown || !areas.length) return undefined;
@@ -409,7 +411,7 @@ export class CheckoutDelivery {
     if (!picked) return {};
     Object.assign(details, picked.address, { isSuggestedAddress: true });
     // Accept the address, so that the chosen place stays until the shopper changes a field.
-    this.place.backup();
+    this.place.saveBackup();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
   }
 
@@ -426,9 +428,9 @@ export class CheckoutDelivery {
   }
 
   /** Moves the shopper to the area, unless they have left the checkout. */
-  private async pass(area?: HandedArea): Promise<void> {
+  private async switchToArea(area?: HandedArea): Promise<void> {
     const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
-    if (area && !this.destroyRef.destroyed) await this.handOver.pass(area, { text1, city });
+    if (area && !this.destroyRef.destroyed) await this.handOver.moveShopperTo(area, { text1, city });
   }
 }
 

@@ -17,7 +17,7 @@ import { AREA_TYPES, slotQuery } from './slot-query';
  * Loads the area and slots with which the checkout opens. A delivery uses the address of the unfinished order,
  * otherwise the address in the shopper's account, otherwise the chosen area.
  */
-export async function firstBranchArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
+export async function loadFirstBranchArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
   const [config, times, user] = [inject(Config), inject(QvDeliveryTimesService), inject(User)];
   const [areas, cart, chosen] = [inject(QvDeliveryAreasService), inject(Cart), inject(ChosenArea)];
   const [draft, origin] = [inject(OrderDraft), inject(DraftOrigin)];
@@ -32,12 +32,12 @@ export async function firstBranchArea(method: CheckoutMethod): Promise<BranchAre
   const { isDeliveryWithinDaysByTag } = config.retailer!;
   const query = { cartId: cart.serverCartId, isDeliveryWithinDaysByTag };
   const type = AREA_TYPES[method];
-  const ask = (more: SlotQuery = {}) => quietly(times.getTimes(type, { ...query, ...more }));
-  if (type === DELIVERY_TYPES.PICKUP) return ask();
+  const loadTimes = (more: SlotQuery = {}) => quietly(times.getTimes(type, { ...query, ...more }));
+  if (type === DELIVERY_TYPES.PICKUP) return loadTimes();
   if (!(type in types)) return undefined;
-  if (draft.method === method && draft.timesDetails?.branchArea) return ask(slotQuery(draft, cart, config));
+  if (draft.method === method && draft.timesDetails?.branchArea) return loadTimes(slotQuery(draft, cart, config));
   const stored = storedAddress(settings?.addresses?.[0], areas, config);
-  if (!stored?.text1?.trim() || !stored.street?.trim()) return ask({ areaId: chosen.branchAreaId });
+  if (!stored?.text1?.trim() || !stored.street?.trim()) return loadTimes({ areaId: chosen.branchAreaId });
   const { text1, street, houseNumber, entry, city, zipCode } = stored;
-  return ask({ address: { text1, street, houseNumber, entry, city, zipCode }, languageId: config.language.id });
+  return loadTimes({ address: { text1, street, houseNumber, entry, city, zipCode }, languageId: config.language.id });
 }

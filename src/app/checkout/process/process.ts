@@ -3,14 +3,14 @@ import { StateService, TransitionService, UIRouterGlobals, UIView } from '@uirou
 import { Session } from '../../account/session';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
-import { lineProducts } from '../../analytics/line-products';
+import { copyLineProducts } from '../../analytics/line-products';
 import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { CartSync } from '../../cart/sync/cart-sync';
-import { cartSettledWithin } from '../../cart/sync/settled';
-import { isOutage, whatFailed } from '../../frame/api/outage';
+import { waitUntilSyncedOrLate } from '../../cart/sync/settled';
+import { isOutage, outageText } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -18,7 +18,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
-import { whenBack } from '../../frame/when-back';
+import { onReturnToApp } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
@@ -27,15 +27,15 @@ import { DraftOrigin } from '../draft-origin';
 import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
 import { fillInPreferences } from '../order-preferences/offered';
-import { StepFrame, replaceBars } from '../step-frame/step-frame';
+import { StepFrame, replaceShopBars } from '../step-frame/step-frame';
 import { CHECKOUT, PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import type { BranchArea } from '../types';
 import { BitCheckout } from '../submission/bit-checkout';
 import { OrderPreparation } from '../submission/order-preparation';
 import { OrderSubmission } from '../submission/order-submission';
-import { submitText } from '../submit-button';
+import { submitButtonText } from '../submit-button';
 import { OrderSums } from '../summary/order-sums';
-import { leftToPay, toPay } from '../summary/rows';
+import { leftToPay, totalAfterPoints } from '../summary/rows';
 import { CheckoutDelivery } from './delivery';
 import { SmallestOrder } from './smallest-order';
 import { CheckoutSteps } from './steps';
@@ -49,7 +49,7 @@ const TIMES_INDEX = checkoutViewIndex(STEPS.TIMES);
   imports: [CheckoutViewIndicator, OrderContents, StepFrame, TranslatePipe, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
-  host: { '[class.map-open]': 'isNativeMapOpening', '(window:keyboardDidShow)': 'showField()' },
+  host: { '[class.map-open]': 'isNativeMapOpening', '(window:keyboardDidShow)': 'scrollToField()' },
   providers: [
     AddressForm,
     AddressPlace,
@@ -101,35 +101,35 @@ export class CheckoutProcessCtrl implements OnInit {
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
-    const hasMoved = inject(DraftOrigin).follow(destroyRef);
+    const hasMoved = inject(DraftOrigin).trackCheckout(destroyRef);
     // If another device adds a loyalty card, don't reload the app while the checkout is open.
-    void inject(Session).withoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
+    void inject(Session).runWithoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     fillInPreferences();
 
     events.on('nativeMap.opening', () => (root.header = false), destroyRef);
     events.on('nativeMap.closing', () => (root.header = true), destroyRef);
-    events.on('cart.update.complete', () => this.count(), destroyRef);
-    const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.follow(t.to().name!)));
-    replaceBars(() => this.hasBack);
-    whenBack(async () => {
+    events.on('cart.update.complete', () => this.reportStep(), destroyRef);
+    const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.handleScreenChange(t.to().name!)));
+    replaceShopBars(() => this.hasBack);
+    onReturnToApp(async () => {
       // Change nothing while the shopper is paying, perhaps in another app, or while the map is open.
       if (this.steps.isPlacing || this.isNativeMapOpening) return;
       if (this.isCartGone) this.exit();
-      else if (await hasMoved()) await this.beginAnew();
-      else await this.renewTimes();
+      else if (await hasMoved()) await this.reopenCheckout();
+      else await this.renewOldTimes();
     });
     destroyRef.onDestroy(() => {
       followed();
-      quietly(this.timeCheck.end());
+      quietly(this.timeCheck.cancelAndReprice());
       // After pick and go, this update of the cart brings the shopper's own cart back.
       if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) quietly(this.cart.init());
     });
   }
 
   ngOnInit(): void {
-    this.follow(this.globals.current.name!);
-    this.delivery.beginWith(this.branchArea());
-    void this.start();
+    this.handleScreenChange(this.globals.current.name!);
+    this.delivery.setAreaAndMode(this.branchArea());
+    void this.openFirstStep();
   }
 
   /** Leaves the checkout. Does nothing while the order is being placed, because leaving wouldn't stop it. */
@@ -142,17 +142,17 @@ export class CheckoutProcessCtrl implements OnInit {
     const { total } = this.sums.bill;
     if (!(await this.timeChecked)) return;
     // Wait for the answer in the age dialog, which may have yet to open. Leaving the step would close it unanswered.
-    await this.ageCheck.answered;
+    await this.ageCheck.allAnswered;
     // If the dialog couldn't be loaded then, it is opened again before the order.
     if (this.steps.isLast && !(await this.ageCheck.confirmCart())) return;
     // Wait until the server has all changes of the cart.
-    if (!this.cart.isInStep) await cartSettledWithin(this.cart, this.events);
+    if (!this.cart.isSynced) await waitUntilSyncedOrLate(this.cart, this.events);
     // The shopper may have opened another step meanwhile, with the browser's buttons or the step indicator. If that is
     // the summary, this tap must not place the order.
     if (this.destroyRef.destroyed || step !== this.steps.step) return;
-    if (!this.cart.isInStep) return this.design.alert(whatFailed());
-    if (this.globals.current.name === STEPS.PAYMENT && !(await this.mayLoseDiscounts())) return;
-    if (this.steps.isLast && !(await this.mayStillCome())) return;
+    if (!this.cart.isSynced) return this.design.alert(outageText());
+    if (this.globals.current.name === STEPS.PAYMENT && !(await this.confirmLostDiscounts())) return;
+    if (this.steps.isLast && !(await this.recheckChangedCart())) return;
     if (this.steps.isLast) await this.submission.submitOrder(total);
     else await step?.nextView?.();
   };
@@ -189,8 +189,8 @@ export class CheckoutProcessCtrl implements OnInit {
    */
   protected get isBusy(): boolean {
     const { isLast, isPending, isPlacing, step } = this.steps;
-    const { isInStep, isStuck } = this.sync;
-    const isPriced = !isLast || isStuck || isInStep;
+    const { isSynced, isStuck } = this.sync;
+    const isPriced = !isLast || isStuck || isSynced;
     return !step || isPending || isPlacing || !isPriced;
   }
 
@@ -206,7 +206,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** The label of `total`. It tells whether gift cards, a voucher or an EBT card already pay a part of the order. */
   protected get totalText(): string {
-    return this.total === toPay(this.sums.all) ? 'Total' : 'Balance to be paid';
+    return this.total === totalAfterPoints(this.sums.all) ? 'Total' : 'Balance to be paid';
   }
 
   /** Whether the back end has yet to price a change of the cart, such as the fee of a slot that was just chosen. */
@@ -234,15 +234,15 @@ export class CheckoutProcessCtrl implements OnInit {
 
   protected get buttonText(): string {
     if (this.isNativeMapOpening) return 'Save';
-    return this.steps.isLast ? submitText(this.chosenMethod, this.sums.isRememberCardsMode) : 'Next';
+    return this.steps.isLast ? submitButtonText(this.chosenPaymentMethod, this.sums.isRememberCardsMode) : 'Next';
   }
 
-  private get chosenMethod() {
+  private get chosenPaymentMethod() {
     return this.steps.isPaymentLast ? undefined : this.draft.paymentDetails?.paymentMethod;
   }
 
   /** Scrolls to the focused field, because the phone's keyboard may cover it. */
-  protected async showField(): Promise<void> {
+  protected async scrollToField(): Promise<void> {
     await wait(100);
     const field = document.activeElement;
     if (!field?.matches('input, textarea') || globalThis.nativeShell?.keyboard?.isVisible === false) return;
@@ -250,7 +250,7 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /** Shows the retailer's notice. Then opens the step where the shopper left the checkout, unless the URL names one. */
-  private async start(): Promise<void> {
+  private async openFirstStep(): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
     if (this.destroyRef.destroyed || steps.position >= 0) return;
@@ -268,9 +268,9 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /** Adapts the checkout to the screen that has just opened, perhaps by the browser's buttons. */
-  private follow(name: string): void {
+  private handleScreenChange(name: string): void {
     // Steps are reported to analytics when the cart is updated. The shopper may have left the last step before that.
-    if (!this.isCounted) this.count();
+    if (!this.isCounted) this.reportStep();
     this.steps.step = undefined;
     this.isCounted = false;
     if (!name.startsWith(PROCESS)) return;
@@ -288,8 +288,8 @@ export class CheckoutProcessCtrl implements OnInit {
    * Reopens the checkout, because the shopper's name, address or phone number has changed on another device. Otherwise
    * the order would go to the old address, and that address would return to the shopper's account.
    */
-  private async beginAnew(): Promise<void> {
-    await this.design.allClosed();
+  private async reopenCheckout(): Promise<void> {
+    await this.design.waitUntilNoneBlocks();
     if (this.steps.isPlacing || this.destroyRef.destroyed) return;
     await quietly(this.state.go(PROCESS, { method: this.draft.method }, { reload: CHECKOUT, location: 'replace' }));
   }
@@ -298,10 +298,10 @@ export class CheckoutProcessCtrl implements OnInit {
    * Loads the slots again if they are old. If the chosen one is gone, the shopper has to choose another now, instead of
    * learning it only after they have paid.
    */
-  private async renewTimes(): Promise<void> {
+  private async renewOldTimes(): Promise<void> {
     const { delivery, steps } = this;
     const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position >= TIMES_INDEX;
-    if (!isWanted() || !(await delivery.renewOld(isWanted))) return;
+    if (!isWanted() || !(await delivery.renewOldTimes(isWanted))) return;
     const { stepToRepeat } = delivery;
     if (steps.step?.takeNewTimes && stepToRepeat !== STEPS.ADDRESS) steps.step.takeNewTimes();
     else if (stepToRepeat) await steps.goTo(stepToRepeat);
@@ -318,7 +318,7 @@ export class CheckoutProcessCtrl implements OnInit {
       // If the back end refuses the cart, the cart reports that itself. After an outage, the prices for that time are
       // unknown.
       if (!isOutage(failure) || this.destroyRef.destroyed) return true;
-      void this.design.alert(whatFailed());
+      void this.design.alert(outageText());
       return false;
     });
     if (isRight) return true;
@@ -329,14 +329,14 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /** If the cart has changed since the time was checked, checks the minimum order total and the time again. */
-  private async mayStillCome(): Promise<boolean> {
+  private async recheckChangedCart(): Promise<boolean> {
     if (!this.timeCheck.isOutdated) return true;
-    if (this.draft.isDelivery && !(await this.delivery.isWorthIt())) return false;
+    if (this.draft.isDelivery && !(await this.delivery.checkMinimumOrder())) return false;
     this.timeChecked = this.checkTime();
     return this.timeChecked;
   }
 
-  private async mayLoseDiscounts(): Promise<boolean> {
+  private async confirmLostDiscounts(): Promise<boolean> {
     if (!this.sums.all.isClubLost) return true;
     const club = this.config.retailer?.loyaltyClubDriver?.name ?? '';
     const loss = translate('Paying with different payment method will discard {clubname} club discounts');
@@ -348,11 +348,11 @@ export class CheckoutProcessCtrl implements OnInit {
     });
   }
 
-  private count(): void {
+  private reportStep(): void {
     const { counted } = this.steps.step ?? {};
     if (!counted) return;
     this.isCounted = true;
-    const products = lineProducts(Object.values(this.cart.lines));
+    const products = copyLineProducts(Object.values(this.cart.lines));
     this.dataLayer.push(EVENTS.CHECKOUT, { products, data: { ...counted } });
   }
 }

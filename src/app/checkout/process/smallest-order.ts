@@ -21,7 +21,7 @@ export class SmallestOrder {
     .then(Boolean, () => false);
 
   /** Returns whether the cart reaches the minimum. If it doesn't, shows an alert, unless the checkout is closed. */
-  async isReached({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
+  async checkMinimum({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.user.settings;
     // The area's own minimum doesn't apply to the shopper's first order.

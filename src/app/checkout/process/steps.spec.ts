@@ -20,7 +20,7 @@ async function on(name: string, validateView?: CheckoutStep['validateView'], use
       CheckoutSteps,
       { provide: Root, useValue: {} },
       { provide: ShippingTermsPopup, useValue: { showWithRedirect: async () => undefined } },
-      { provide: MDesign, useValue: { alert, allClosed: async () => undefined } },
+      { provide: MDesign, useValue: { alert, waitUntilNoneBlocks: async () => undefined } },
       { provide: User, useValue: user },
     ],
   });
@@ -75,7 +75,7 @@ it.each([
 ] as const)('for a shopper who pays $0, $3 of $2 opens $4', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
-  steps.begin({});
+  steps.registerStep({});
   await Promise.resolve();
   await steps.step![button]!();
   expect(at()).toBe(expected);

@@ -5,9 +5,9 @@ import { ShippingTermsPopup } from '../../cart/shipping-terms-popup/shipping-ter
 import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
 import { Address } from '../../frame/routing/address';
-import { moving } from '../../frame/routing/giving-way';
+import { createNavigator } from '../../frame/routing/giving-way';
 import { PROCESS, STEPS, checkoutViewIndex } from '../step-order';
-import { tellProblem } from '../tell-problem';
+import { alertOrFocusProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
 
 /**
@@ -31,12 +31,12 @@ export class CheckoutSteps {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly globals = inject(UIRouterGlobals);
-  private readonly go = moving();
+  private readonly go = createNavigator();
   private readonly state = inject(StateService);
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
-  /** The step on the screen. Undefined until the step has called `begin`. */
+  /** The step on the screen. Undefined until the step has called `registerStep`. */
   step?: CheckoutStep;
   /** The index of the current step. -1 if no step is open yet. */
   position = -1;
@@ -49,7 +49,7 @@ export class CheckoutSteps {
 
   constructor() {
     const transitions = inject(TransitionService);
-    const checked = transitions.onStart({}, transition => this.check(transition));
+    const checked = transitions.onStart({}, transition => this.checkTransition(transition));
     this.destroyRef.onDestroy(() => checked());
   }
 
@@ -59,7 +59,7 @@ export class CheckoutSteps {
   }
 
   /** The steps that the shopper has to complete, in their order. The map isn't one of them. */
-  get asked(): string[] {
+  get requiredSteps(): string[] {
     const { MAP, PAYMENT } = STEPS;
     return Object.values(STEPS).filter(name => name !== MAP && !(name === PAYMENT && this.isPaymentLast));
   }
@@ -70,9 +70,9 @@ export class CheckoutSteps {
   }
 
   /** Registers a step that has just opened. Also asks the shopper to accept the shipping terms, if there are any. */
-  begin(step: CheckoutStep): void {
-    const nextView = () => this.goTo(this.asked.find(name => checkoutViewIndex(name) > this.position)!);
-    const previousView = () => this.goTo(this.asked.findLast(name => checkoutViewIndex(name) < this.position)!);
+  registerStep(step: CheckoutStep): void {
+    const nextView = () => this.goTo(this.requiredSteps.find(name => checkoutViewIndex(name) > this.position)!);
+    const previousView = () => this.goTo(this.requiredSteps.findLast(name => checkoutViewIndex(name) < this.position)!);
     // Angular may be rendering the frame around the step, whose buttons depend on this value.
     queueMicrotask(() => (this.step = { nextView, previousView, ...step }));
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
@@ -89,7 +89,7 @@ export class CheckoutSteps {
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS, isReturn });
   }
 
-  private check(transition: Transition): false | void {
+  private checkTransition(transition: Transition): false | void {
     const [from, to] = [transition.from().name ?? '', transition.to().name ?? ''];
     if (transition.dynamic() || !from.startsWith(PROCESS) || !to.startsWith(PROCESS)) return undefined;
     if (this.isPending || this.isPlacing) return false;
@@ -98,15 +98,19 @@ export class CheckoutSteps {
     this.hasPassed = false;
     const refusal = isFree ? undefined : this.step?.validateView?.();
     if (!refusal) return undefined;
-    if (refusal instanceof Promise) void this.moveAfter(refusal, transition);
-    else void tellProblem(this.design, refusal);
+    if (refusal instanceof Promise) void this.retryAfterCheck(refusal, transition);
+    else void alertOrFocusProblem(this.design, refusal);
     return false;
   }
 
   /**
-   * Waits for the check of the current step. If it finds no problem, repeats the transition that `check` has stopped.
+   * Waits for the check of the current step. If it finds no problem, repeats the transition that `checkTransition` has
+   * stopped.
    */
-  private async moveAfter(answer: Promise<ValidationResult | undefined | void>, transition: Transition): Promise<void> {
+  private async retryAfterCheck(
+    answer: Promise<ValidationResult | undefined | void>,
+    transition: Transition,
+  ): Promise<void> {
     this.isPending = true;
     // The browser's "back" may lead to a later step. If that got a new history entry, the next "back" would return to
     // the current step, and the one after it to the later step again, without end.
@@ -118,10 +122,10 @@ export class CheckoutSteps {
     // The router ignores a transition that equals the one in progress.
     await quietly(transition.promise);
     // An open dialog would stop the transition, and be closed by it before the shopper has read it.
-    await this.design.allClosed();
+    await this.design.waitUntilNoneBlocks();
     this.isPending = false;
     if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;
-    if (refusal) return tellProblem(this.design, refusal);
+    if (refusal) return alertOrFocusProblem(this.design, refusal);
     this.hasPassed = true;
     await quietly(this.state.go(transition.to(), transition.params(), { location }));
     this.hasPassed = false;

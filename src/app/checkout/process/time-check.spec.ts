@@ -5,7 +5,7 @@ import { Cart } from '../../cart/cart';
 import { IrrelevantSales } from '../../cart/irrelevant-sales';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { TimesDetails } from '../types';
 import { TimeCheck } from './time-check';
@@ -30,13 +30,13 @@ async function check(
   } = {},
 ) {
   const config = { language: EnLanguage, retailer: { settings, expressDeliveryProductsLimit: 12 } };
-  useDisplay(config as never);
+  setDisplay(config as never);
   const dialog = vi.fn(async (_options: { inputs: object }) => answer);
   const alert = vi.fn(async (_text: string) => undefined);
   const getExpressTimeProductTagLimits = () => ({ isEnabled: true, isUnderQuantityLimit: true, ...limits });
   const save = vi.fn(async () => ({}));
   const coupons = async () => {
-    if (isLeft) await TestBed.inject(TimeCheck).end();
+    if (isLeft) await TestBed.inject(TimeCheck).cancelAndReprice();
     return [];
   };
   const cart = {

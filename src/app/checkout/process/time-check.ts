@@ -3,8 +3,8 @@ import { Cart } from '../../cart/cart';
 import type { IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
 import { IrrelevantSales, checkIsCalculateCheckoutTime, deliveryDate, endedGifts } from '../../cart/irrelevant-sales';
 import { isIrrelevantSale } from '../../cart/line';
-import { quantitiesIn } from '../../cart/ordered-cart';
-import { savedInTheEnd } from '../../cart/sync/settled';
+import { cartQuantities } from '../../cart/ordered-cart';
+import { waitUntilSaved } from '../../cart/sync/settled';
 import type { CartLine, Gift } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -23,28 +23,28 @@ export class TimeCheck {
   private readonly events = inject(Events);
   private readonly fit = inject(ExpressFit);
   private readonly sales = inject(IrrelevantSales);
-  /** Counts the checks and the calls of `end`, so that a check knows whether it is still the latest. */
+  /** Counts the checks and the calls of `cancelAndReprice`, so that a check knows whether it is still the latest. */
   private choices = 0;
   /** The quantities in the cart at the end of the last check, as JSON text. */
   private checked?: string;
 
   /** Whether the cart has changed since the last check, perhaps on another device. */
   get isOutdated(): boolean {
-    return this.checked !== undefined && this.checked !== this.held;
+    return this.checked !== undefined && this.checked !== this.quantitiesText;
   }
 
   /** Returns false if the shopper needs or wants another time. Rejects if the back end can't price the cart. */
   async check(times: TimesDetails): Promise<boolean> {
-    const isRight = await this.find(times);
-    this.checked = this.held;
+    const isRight = await this.checkAndAsk(times);
+    this.checked = this.quantitiesText;
     return isRight;
   }
 
-  private get held(): string {
-    return JSON.stringify(quantitiesIn(this.cart));
+  private get quantitiesText(): string {
+    return JSON.stringify(cartQuantities(this.cart));
   }
 
-  private async find(times: TimesDetails): Promise<boolean> {
+  private async checkAndAsk(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
     const choice = ++this.choices;
     // The cart may have become too large for an express slot since the shopper chose it.
@@ -54,17 +54,17 @@ export class TimeCheck {
       return false;
     }
     const day = new Date(times.deliveryDay?.date ?? Date.now());
-    const isPricedForThen = await this.priceFor(times);
-    if (!isPricedForThen && !this.unsold(day).length) return true;
+    const isPricedForThen = await this.priceCartFor(times);
+    if (!isPricedForThen && !this.unsoldLines(day).length) return true;
 
     const findMissing = () => this.findMissing(day, isPricedForThen);
     const missing = await findMissing();
-    if (choice !== this.choices || !this.isToldOf(missing, isPricedForThen)) return true;
-    if (!(await this.ask(missing, findMissing))) return false;
+    if (choice !== this.choices || !this.needsDialog(missing, isPricedForThen)) return true;
+    if (!(await this.askToContinue(missing, findMissing))) return false;
     if (isPricedForThen) cart.setTimeTravel({ override: true });
-    const removed = this.unsold(day);
-    if (removed.length) await this.saved(cart.removeLines(removed));
-    else if (isPricedForThen) await this.saved(cart.save());
+    const removed = this.unsoldLines(day);
+    if (removed.length) await this.waitForSave(cart.removeLines(removed));
+    else if (isPricedForThen) await this.waitForSave(cart.save());
     return true;
   }
 
@@ -72,7 +72,7 @@ export class TimeCheck {
    * Has the back end price the cart for the end of the slot, and returns true. If the slot has no end, or if promotions
    * are granted only when the order is charged, has the cart priced for today instead, and returns false.
    */
-  private async priceFor({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
+  private async priceCartFor({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
     const date = deliveryDay?.date;
     if (!date || !deliveryTime?.to || checkIsCalculateCheckoutTime()) {
       await this.priceForToday();
@@ -80,19 +80,19 @@ export class TimeCheck {
     }
     const { type, typeId = type, daysRange, to } = deliveryTime;
     this.cart.setTimeTravel({ date: deliveryDate({ typeId, daysRange, newFrom: date, newTo: to })!, override: false });
-    await this.saved(this.cart.save());
+    await this.waitForSave(this.cart.save());
     return true;
   }
 
   /** Returns the lines with products that aren't sold on that day. */
-  private unsold(day: Date): CartLine[] {
+  private unsoldLines(day: Date): CartLine[] {
     return this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
   }
 
   /** Returns what won't be available on that day, and the total of the cart without the missing products. */
   private async findMissing(day: Date, isPricedForThen: boolean): Promise<Unavailable> {
     const { cart } = this;
-    const lines = this.unsold(day);
+    const lines = this.unsoldLines(day);
     const changed = isPricedForThen ? cart.getLines().filter(line => isIrrelevantSale(line)) : [];
     const { specials, gifts } = endedGifts(changed, day);
     const total = isPricedForThen ? 'finalPriceForViewPotential' : 'finalPriceForView';
@@ -103,7 +103,7 @@ export class TimeCheck {
     return { lines, specials, coupons, potentialCartTotal };
   }
 
-  private isToldOf({ lines, specials, coupons }: Unavailable, isPricedForThen: boolean): boolean {
+  private needsDialog({ lines, specials, coupons }: Unavailable, isPricedForThen: boolean): boolean {
     const { finalPriceForView, finalPriceForViewPotential } = this.cart.total;
     const isNamed = !!(lines.length || specials!.length || coupons!.length);
     const isDearer = isPricedForThen && finalPriceForView !== finalPriceForViewPotential;
@@ -112,7 +112,7 @@ export class TimeCheck {
   }
 
   /** Has the cart priced for today again. If a check is in progress, it won't open its dialog any more. */
-  end(): Promise<void> {
+  cancelAndReprice(): Promise<void> {
     this.choices++;
     return this.priceForToday();
   }
@@ -120,17 +120,17 @@ export class TimeCheck {
   private async priceForToday(): Promise<void> {
     if (!this.cart.timeTravel) return;
     this.cart.setTimeTravel(null);
-    await this.saved(this.cart.save());
+    await this.waitForSave(this.cart.save());
   }
 
-  private saved(saving: Promise<unknown>): Promise<void> {
-    return savedInTheEnd(this.cart, this.events, saving);
+  private waitForSave(saving: Promise<unknown>): Promise<void> {
+    return waitUntilSaved(this.cart, this.events, saving);
   }
 
   /**
    * Asks the shopper whether to continue without the unavailable products. The open dialog follows changes of the cart.
    */
-  private async ask(unavailable: Unavailable, findMissing: () => Promise<Unavailable>): Promise<boolean> {
+  private async askToContinue(unavailable: Unavailable, findMissing: () => Promise<Unavailable>): Promise<boolean> {
     const load = () =>
       import('../../cart/dialogs/irrelevant-sales/irrelevant-sales').then(m => m.IrrelevantSalesDialog);
     const inputs = { unavailable, displayChoosenDateButton: true };

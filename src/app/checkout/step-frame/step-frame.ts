@@ -9,7 +9,7 @@ import {
   linkedSignal,
   viewChild,
 } from '@angular/core';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
+import { ignoreQuickTaps } from '../../frame/dialogs/second-tap';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
@@ -67,20 +67,20 @@ export class StepFrame {
       if (!this.step()) return;
       // The main button is still at the same place, but now belongs to the new step. Ignore the second of two quick
       // taps.
-      stopSecondTap();
+      ignoreQuickTaps();
       // Angular has yet to write the new name to the element.
       setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
     });
   }
 
   /** Clicks the main button after Enter in a field outside a form, if the phone's keyboard labels that key "go". */
-  protected leadOn(field: EventTarget | null): void {
+  protected clickOnGoKey(field: EventTarget | null): void {
     if (field instanceof HTMLInputElement && field.enterKeyHint === 'go' && !field.form) {
       this.onward()?.nativeElement.click();
     }
   }
 
-  protected async press(): Promise<void> {
+  protected async goForward(): Promise<void> {
     if (this.isWorking || this.isBusy()) return;
     this.isWorking = true;
     try {
@@ -95,16 +95,16 @@ export class StepFrame {
  * Hides the shop's footer and "Back" button while the calling screen is open, because its `step-frame` has its own.
  * Also stops updating the screen while the confirmation of an order opens, so that it doesn't show the next cart.
  */
-export function replaceBars(hasBack: () => boolean): void {
+export function replaceShopBars(hasBack: () => boolean): void {
   const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
   // Angular may have just rendered the shop's footer and header, which depend on these values.
   queueMicrotask(() => Object.assign(root, { footer: false, hasOwnBack: hasBack }));
-  const hold = (told: Promise<void>) => {
+  const freezeUntil = (told: Promise<void>) => {
     const release = () => view.reattach();
     view.detach();
     told.then(release, release);
   };
-  inject(Events).on('order.telling', hold, destroyRef);
+  inject(Events).on('order.telling', freezeUntil, destroyRef);
   destroyRef.onDestroy(() => {
     root.footer = true;
     root.hasOwnBack = undefined;

@@ -19,17 +19,17 @@ export class BitCheckout {
   private readonly waiting = inject(WaitingWindow);
 
   /** Opens the wallet. Rejects if the back end can't begin the payment. Nothing has been paid then. */
-  async pay(request: OrderRequest): Promise<void> {
-    const url = await this.begin(request);
+  async openWallet(request: OrderRequest): Promise<void> {
+    const url = await this.startPayment(request);
     if (globalThis.nativeShell) window.open(url, '_system');
     // If the browser has blocked the new window, the wallet replaces this page. The payment's key stays on the device.
-    else (this.waiting.take() ?? window).location.href = url;
+    else (this.waiting.takeWindow() ?? window).location.href = url;
   }
 
-  private async begin({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
+  private async startPayment({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
     const { uid, token } = this.session.getUserLoginData()!;
     // The wallet may still be open after an earlier tap. Cancel that payment, so that the shopper can't pay twice.
-    await this.external.abandon();
+    await this.external.deleteOwnPayment();
     const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
       {
         method: 'POST',
@@ -46,7 +46,7 @@ export class BitCheckout {
     );
     this.external.setStorage(answer.externalPaymentKey);
     this.external.watchCheckoutData();
-    await this.delivery.keepArea();
+    await this.delivery.adoptOrderArea();
     return isIos() ? answer.iosRedirect : answer.androidRedirect;
   }
 }

@@ -13,11 +13,11 @@ beforeEach(() => localStorage.clear());
 
 it('stores an order without its payment token, and finds it by its cart after a reload', () => {
   const request = { cartId: 9, friendlyName: 'Rosa', payments: [{ methodId: 2, token: 'secret' }] };
-  openShop().note(request as unknown as OrderRequest, 100);
+  openShop().storeRequest(request as unknown as OrderRequest, 100);
   expect(JSON.stringify(localStorage)).not.toContain('secret');
   const latest = openShop();
-  latest.keep(6, 8);
+  latest.addOrderId(6, 8);
   expect(latest.find(6)).toBeUndefined();
-  latest.keep(7, 9);
+  latest.addOrderId(7, 9);
   expect(openShop().find(7)).toMatchObject({ friendlyName: 'Rosa' });
 });

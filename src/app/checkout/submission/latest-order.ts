@@ -31,7 +31,7 @@ export class LatestOrder {
    * Stores an order that is about to be sent, because the page may reload before the response arrives. Leaves out
    * whatever could be used for another payment.
    */
-  note(request: OrderRequest, total: number): void {
+  storeRequest(request: OrderRequest, total: number): void {
     const { cartMetaData: campaign } = this.cart;
     const { isDelivery, timesDetails } = this.draft;
     const payments = request.payments.map(payment => ({ ...payment, cvv: undefined, token: undefined }));
@@ -39,14 +39,14 @@ export class LatestOrder {
   }
 
   /** Adds the id to the stored order once its cart has been ordered, unless another tab has already done so. */
-  keep(orderId: number, cartId?: number): void {
-    const sent = this.known.find(each => !each.orderId && each.cartId === cartId);
+  addOrderId(orderId: number, cartId?: number): void {
+    const sent = this.storedOrders.find(each => !each.orderId && each.cartId === cartId);
     if (sent && !this.find(orderId)) this.store({ ...sent, orderId });
   }
 
   /** Returns the order with this id, if this device has sent it last. */
   find(orderId: number): SentOrder | undefined {
-    return this.known.find(each => each.orderId === orderId);
+    return this.storedOrders.find(each => each.orderId === orderId);
   }
 
   /** Removes the order from the device, because it contains the shopper's name, phone number and address. */
@@ -55,7 +55,7 @@ export class LatestOrder {
     onDevice.removeItem(KEY);
   }
 
-  private get known(): SentOrder[] {
+  private get storedOrders(): SentOrder[] {
     return [this.last, tryParseJson<SentOrder | null>(onDevice.getItem(KEY), null)].filter(each => !!each);
   }
 

@@ -5,7 +5,7 @@ import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import { forgetTypedComponents, forgetTypedTexts } from '../../areas/typed-place';
 import { Cart } from '../../cart/cart';
-import { beginNextCart, quantitiesOf } from '../../cart/ordered-cart';
+import { beginNextCart, orderQuantities } from '../../cart/ordered-cart';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
@@ -19,7 +19,7 @@ import type { Attempt } from '../../payments/pending-orders';
 import type { FoundOrder } from '../../payments/show-found';
 import { CartSwap } from '../../orders/edit/cart-swap';
 import { Orders } from '../../orders/orders';
-import { dropDetails } from '../address/given-details';
+import { removeStoredDetails } from '../address/given-details';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { OrderDraft } from '../order-draft';
 import { LatestOrder } from './latest-order';
@@ -60,7 +60,7 @@ export class OrderEnd {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  async show(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
+  async finishOrder(order: PlacedOrder, attempt: Ordered = {}): Promise<void> {
     const { dataLayer, draft, events } = this;
     const { id, isCreditCardLoyalty, orderExists } = order;
     // Several tabs may find the same order, but analytics must get it only once.
@@ -72,24 +72,24 @@ export class OrderEnd {
     forgetTypedTexts();
     forgetTypedComponents();
     // Removes the entered details now, because the page may reload before the confirmation appears.
-    dropDetails();
+    removeStoredDetails();
     this.orders.barcode = null;
-    this.latest.keep(id, attempt.cartId);
+    this.latest.addOrderId(id, attempt.cartId);
     const ordered = isKnown ? undefined : this.latest.find(id);
-    this.beginCart(attempt);
-    const isNoted = ordered && this.record.learn(ordered, draft.paymentDetails);
+    this.startNextCart(attempt);
+    const isNoted = ordered && this.record.storeOrderDetails(ordered, draft.paymentDetails);
     if (isTold) dataLayer.pushDebug('analytics debug on frontendPurchaseC', true);
     else {
       dataLayer.pushDebug('analytics debug on mobilePurchaseB', true);
       dataLayer.push(EVENTS.PURCHASE, purchase, true);
       dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
     }
-    this.external.abandon();
+    this.external.deleteOwnPayment();
     events.emit('checkoutFinished');
-    await this.tell([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
-    draft.begin();
+    await this.openConfirmation([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
+    draft.reset();
     // The last step has stored the entered details again when it closed.
-    dropDetails();
+    removeStoredDetails();
     await isNoted;
     void this.user.refresh();
   }
@@ -101,12 +101,12 @@ export class OrderEnd {
       const asked = this.orders.getOrderDetails(id, { fireAndForgot: true });
       const order = await quietly(Promise.race([asked, wait(ORDER_WITHIN)]));
       // Another device may have ordered this cart with more products than this device knew of.
-      const quantities = order?.lines ? { ...found.quantities, ...quantitiesOf(order) } : found.quantities;
-      return this.show({ id, isCreditCardLoyalty: null, orderExists: true }, { ...found, quantities });
+      const quantities = order?.lines ? { ...found.quantities, ...orderQuantities(order) } : found.quantities;
+      return this.finishOrder({ id, isCreditCardLoyalty: null, orderExists: true }, { ...found, quantities });
     }
     const { orderId: order, cartId, total: totalAmount } = found;
     // If the order was edited in a cart, that edit hasn't ended yet.
-    await this.showChange({ order, totalAmount }, cartId ? () => this.carts.save(found) : undefined);
+    await this.showChange({ order, totalAmount }, cartId ? () => this.carts.finishSavedEdit(found) : undefined);
   }
 
   /**
@@ -115,18 +115,18 @@ export class OrderEnd {
    */
   async showChange(params: RawParams, endEdit?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const title = `${translate('Your order')} ${translate('has been updated')}`;
-    await this.tell([endEdit ? CHANGED : APPROVED, params, title], endEdit, receipt);
+    await this.openConfirmation([endEdit ? CHANGED : APPROVED, params, title], endEdit, receipt);
   }
 
   /** Confirms an order or change that the shopper hasn't been told about, because the page reloaded too early. */
   async showUntold(): Promise<void> {
     const untold = tryParseJson<News | FoundOrder | null>(inTab.getItem(UNTOLD_ORDER), null);
-    if (Array.isArray(untold)) await this.tell(untold);
+    if (Array.isArray(untold)) await this.openConfirmation(untold);
     else if (untold) await this.showFound(untold);
   }
 
-  private tell(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
-    const told = this.lead(news, before, receipt);
+  private openConfirmation(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
+    const told = this.openScreenOrAlert(news, before, receipt);
     this.events.emit('order.telling', told);
     return told;
   }
@@ -135,21 +135,21 @@ export class OrderEnd {
    * Opens the confirmation screen, or shows an alert if it can't be loaded. Otherwise the order would seem to have
    * failed.
    */
-  private async lead(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
+  private async openScreenOrAlert(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const [screen, params, title] = news;
     inTab.setItem(UNTOLD_ORDER, JSON.stringify(news));
     await before?.();
-    const isOpen = (receipt && (await this.goTo(receipt))) || (await this.goTo(screen, params));
+    const isOpen = (receipt && (await this.replaceScreen(receipt))) || (await this.replaceScreen(screen, params));
     inTab.removeItem(UNTOLD_ORDER);
     if (isOpen) return;
     await this.design.alert({ title, content: `${translate('Order Id', ':')} ${params['order']}` });
-    if (this.state.includes('app.cart')) await this.goTo('app.cart');
+    if (this.state.includes('app.cart')) await this.replaceScreen('app.cart');
   }
 
   /** Opens a screen in place of the current one. Returns whether that succeeded. */
-  private async goTo(screen: string, params: RawParams = {}): Promise<boolean> {
+  private async replaceScreen(screen: string, params: RawParams = {}): Promise<boolean> {
     // An open dialog would keep the new screen from opening.
-    await this.design.allClosed();
+    await this.design.waitUntilNoneBlocks();
     // `replace` keeps "back" from returning to the checkout of an order that is already placed.
     const go = () => this.state.go(screen, params, { reload: screen, location: 'replace' });
     // The checkout may open another of its steps at the same moment, which cancels this transition. Try once more then.
@@ -161,7 +161,7 @@ export class OrderEnd {
    * Begins the next cart with the products that were added after the order was sent, unless there is a next cart
    * already.
    */
-  private beginCart({ cartId, quantities }: Ordered): void {
+  private startNextCart({ cartId, quantities }: Ordered): void {
     const { cart } = this;
     if (!cartId || cartId === cart.serverCartId) beginNextCart(cart, quantities);
   }

@@ -34,7 +34,7 @@ export class OrderPreparation {
   private readonly sums = inject(OrderSums);
 
   /** Returns the request for the order as it is now. */
-  request(): OrderRequest {
+  createRequest(): OrderRequest {
     const { cart, chosen, config, draft, form, sums } = this;
     const payments = orderPayments(draft.paymentDetails ?? {}, sums.bill, sums.isRememberCardsMode);
     return { ...orderRequest(draft, form, config, chosen, sums.ebt), cartId: cart.serverCartId, payments };
@@ -44,15 +44,15 @@ export class OrderPreparation {
    * Returns whether the shopper can order: their credit must be sufficient, and a pick-and-go cart must have been
    * scanned. Adds the barcode of that cart to the request.
    */
-  async mayOrder(request: OrderRequest): Promise<boolean> {
+  async checkCreditAndBarcode(request: OrderRequest): Promise<boolean> {
     if (await this.cart.checkUserCreditLimited(true, 'app.cart')) return false;
     if (!this.draft.isPickAndGo) return true;
-    request.barcode = await this.barcode();
+    request.barcode = await this.requireBarcode();
     return !!request.barcode;
   }
 
   /** Adds the data of analytics to the request. Returns false if the order has been cancelled meanwhile. */
-  async complete(request: OrderRequest): Promise<boolean> {
+  async completeRequest(request: OrderRequest): Promise<boolean> {
     await this.addAnalytics(request);
     // The draft is empty if the shopper has logged out or started a new order.
     return !!this.draft.paymentDetails;
@@ -71,7 +71,7 @@ export class OrderPreparation {
     });
   }
 
-  private async barcode(): Promise<string | undefined> {
+  private async requireBarcode(): Promise<string | undefined> {
     const { barcode } = this.orders;
     if (barcode) return barcode;
     await this.design.alert("Your don't have cart barcode number, redirecting to cart barcode scanner. scan again.");
@@ -89,7 +89,7 @@ export class OrderPreparation {
   private get pinOptions(): PayOptions {
     const { isDelivery, addressDetails = {} } = this.draft;
     const address = isDelivery
-      ? { addressText: this.delivery.line, city: addressDetails.city, zipCode: addressDetails.zipCode }
+      ? { addressText: this.delivery.streetLine, city: addressDetails.city, zipCode: addressDetails.zipCode }
       : branchAddress(this.chosen);
     return { address, isPickup: !isDelivery, isHideCancelIconBtn: true };
   }

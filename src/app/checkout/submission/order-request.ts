@@ -1,7 +1,7 @@
 import type { ChosenArea } from '../../areas/chosen-area';
 import type { Address } from '../../account/types';
 import type { AddressForm } from '../../areas/address-form/address-form';
-import { wholeAddress } from '../../areas/address-form/fields';
+import { toStoredAddress } from '../../areas/address-form/fields';
 import { isMapMethod } from '../../areas/address-form/rules';
 import { DELIVERY_CHOICES } from '../../areas/enums';
 import type { ShippingOption, SlotDay } from '../../areas/types';
@@ -37,11 +37,11 @@ export function orderRequest(
     phoneNumberObject: { ...draft.mobilePhone, phoneNumber: phone },
     pickingBranchId: deliveryTime?.pickingBranchId,
     leaveByTheDoor: draft.leaveByTheDoor,
-    ...timeOf(draft),
+    ...slotOrCarrier(draft),
     invitePromotion: paymentDetails?.invitePromotion,
     taxSaved: ebt?.total.taxSaved ?? 0,
     ebtWeightDeposit: ebt?.total.deposit ?? 0,
-    ...pickedBy(config, chosen),
+    ...pickingStore(config, chosen),
   };
 }
 
@@ -55,7 +55,7 @@ function deliveryAddress(draft: OrderDraft, form: AddressForm, config: Config): 
 /** Returns the address in the format of the back end. An address pinned on the map has no separate street. */
 function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): OrderAddress {
   const { addressDetails = {}, isDelivery } = draft;
-  const address: Address = { id: addressDetails.addressId, ...wholeAddress(addressDetails) };
+  const address: Address = { id: addressDetails.addressId, ...toStoredAddress(addressDetails) };
   const { street, houseNumber, entry } = address;
   const isByMap = isMapMethod(config.retailer!);
   if (street && !isByMap) address.text1 = [street, houseNumber, entry].filter(Boolean).join(' ');
@@ -66,7 +66,7 @@ function orderAddress(draft: OrderDraft, form: AddressForm, config: Config): Ord
 }
 
 /** Returns the carrier of a shipped order, or the slot of any other order. */
-function timeOf({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
+function slotOrCarrier({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
   const { deliveryChoice, deliveryDay, deliveryTime, asap, shippingCarrierCode } = timesDetails;
   if (deliveryChoice === DELIVERY_CHOICES.SHIPPING) {
     const { carrierCode, serviceCode } = (deliveryDay ?? {}) as Partial<ShippingOption>;
@@ -77,7 +77,7 @@ function timeOf({ timesDetails = {} }: OrderDraft): Partial<OrderRequest> {
 }
 
 /** Returns the store that packs the order, if the branch leaves that to another store. */
-function pickedBy({ retailer }: Config, { branch }: ChosenArea): Partial<OrderRequest> {
+function pickingStore({ retailer }: Config, { branch }: ChosenArea): Partial<OrderRequest> {
   const linked = retailer!.linkedStores?.find(({ id }) => id === branch?.id);
   if (!linked) return {};
   const store = retailer!.pickingStores?.find(({ id }) => id === linked.pickingBranchId);

@@ -58,7 +58,7 @@ async function submit(
   const request = vi.fn(async ({ url, data }: HttpOptions) => {
     const path = url.split('/').at(-1)!;
     sent.push([path, structuredClone(data) as Record<string, unknown>]);
-    if (isGivenUp) TestBed.inject(OrderDraft).begin();
+    if (isGivenUp) TestBed.inject(OrderDraft).reset();
     const isSearch = path === 'isDuplicateOrder';
     if (!isSearch && path !== '_checkout') return {};
     if (!isSearch) onceSent();
@@ -73,7 +73,7 @@ async function submit(
     getLines: () => [],
     getEBTEligible: () => ({ snap: eligible, cash: eligible, entireCart: eligible }),
     lines: {},
-    isInStep: true,
+    isSynced: true,
     init: async () => ({}),
     serverCartId: 9 as number | undefined,
     checkUserCreditLimited: async () => false,
@@ -110,9 +110,9 @@ async function submit(
       { provide: Cart, useValue: cart },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: DataLayer, useValue: { push, pushDebug: vi.fn(), getGaParams } },
-      { provide: MDesign, useValue: { alert, allClosed: async () => undefined, confirm } },
+      { provide: MDesign, useValue: { alert, waitUntilNoneBlocks: async () => undefined, confirm } },
       { provide: Events, useValue: { emit, on: vi.fn() } },
-      { provide: ExternalCheckout, useValue: { abandon: () => undefined } },
+      { provide: ExternalCheckout, useValue: { deleteOwnPayment: () => undefined } },
       { provide: Orders, useValue: { getOrderDetails: async () => ({}) } },
       { provide: SHOW_FOUND, useValue: (order: FoundOrder) => TestBed.inject(OrderEnd).showFound(order) },
       { provide: PaymentsService, useValue: { initEBTPayment, payWithCreditCard } },
@@ -124,8 +124,8 @@ async function submit(
       {
         provide: CheckoutDelivery,
         useValue: {
-          keepArea: async () => undefined,
-          getFreshTimes: async () => undefined,
+          adoptOrderArea: async () => undefined,
+          refreshDeliveryTimes: async () => undefined,
           renewTimes: async () => false,
         },
       },
@@ -137,7 +137,7 @@ async function submit(
     ],
   });
   const draft = TestBed.inject(OrderDraft);
-  draft.begin({
+  draft.reset({
     method: 'delivery',
     paymentDetails,
     addressDetails: { phone: '0501234567' },
@@ -233,7 +233,7 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
   expect(purchases()).toHaveLength(times);
   // Another tab of this device may find the same order.
-  await TestBed.inject(OrderEnd).show({ id: 7, isCreditCardLoyalty: null }, { cartId: 9 });
+  await TestBed.inject(OrderEnd).finishOrder({ id: 7, isCreditCardLoyalty: null }, { cartId: 9 });
   expect(purchases().length).toBeLessThanOrEqual(1);
 });
 
@@ -323,7 +323,7 @@ it.each<[name: string, answers: Answer[], page?: object]>([
 
 it('the alert that the slot is gone appears even if the shopper has started another order', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
-  const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).begin() });
+  const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).reset() });
   expect(alert).toHaveBeenCalledTimes(1);
 });
 

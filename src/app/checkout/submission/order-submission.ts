@@ -13,8 +13,8 @@ import { SLOT_GONE, isBeyondCredit, isSlotGone } from '../../payments/failures';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import { OrderAttempt } from '../../payments/order-attempt';
 import { type Approval, PaymentPages } from '../../payments/payment-pages';
-import { isConsentMissing, withoutConsent } from '../../payments/paypal-consent';
-import { tellOrderFailure } from '../../payments/tell-order-failure';
+import { isPaypalAccountMissing, withoutSingleConsent } from '../../payments/paypal-consent';
+import { showOrderFailure } from '../../payments/tell-order-failure';
 import { WaitingWindow } from '../../payments/waiting-window';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -61,21 +61,22 @@ export class OrderSubmission {
     if (steps.isPlacing) return;
     steps.isPlacing = true;
     if (steps.isPaymentLast) draft.paymentDetails = { paymentMethod: NAMES.CUSTOMER_CREDIT };
-    const ending = isConsentMissing(draft.paymentDetails)
+    const ending = isPaypalAccountMissing(draft.paymentDetails)
       ? undefined
       : await this.submit(total).catch((reason: unknown) => ({ is: 'given up', reason }) as const);
     steps.isPlacing = false;
-    await quietly(this.leadOn(ending));
+    await quietly(this.handleFailure(ending));
   }
 
   private async submit(total: number): Promise<Ending<PlacedOrder> | undefined> {
     const { pages, preparation } = this;
     // Ask this before the window of a wallet opens, because the window would hide the dialog.
     if (!(await preparation.askAboutGiftCards())) return undefined;
-    const request = preparation.request();
+    const request = preparation.createRequest();
     const approve = preparation.approvals(request);
-    const place = async () => ((await preparation.mayOrder(request)) ? this.place(request, approve, total) : undefined);
-    const ending = await (this.isByBit ? this.waiting.during(place) : pages.lead(approve, place));
+    const place = async () =>
+      (await preparation.checkCreditAndBarcode(request)) ? this.place(request, approve, total) : undefined;
+    const ending = await (this.isByBit ? this.waiting.openDuring(place) : pages.runWithWindow(approve, place));
     if (ending?.is === 'placed') await this.finish(request, ending);
     return ending;
   }
@@ -87,25 +88,25 @@ export class OrderSubmission {
   private async place(request: OrderRequest, approve: Approval[], shown: number): Promise<Ending<PlacedOrder>> {
     const { attempt, draft, isByBit, sums } = this;
     let isSent = false;
-    const ending = await attempt.run<PlacedOrder>({
+    const ending = await attempt.payAndSend<PlacedOrder>({
       order: request,
       total: { shown, now: () => sums.bill.total },
-      prepare: () => this.preparation.complete(request),
+      prepare: () => this.preparation.completeRequest(request),
       approve,
       send: isByBit
         ? undefined
         : async (retries, checkoutResponse) => {
             isSent = true;
-            this.latest.note(request, shown);
+            this.latest.storeRequest(request, shown);
             const data = { ...request, retries, checkoutResponse };
             const url = '/v2/retailers/:rid/branches/:bid/users/:uid/_checkout';
             const http = { method: 'POST', url, data, takesLong: true };
             return this.api.request(http, { hideError: true, ownLoading: true });
           },
     });
-    if (ending.is === 'free') await this.bit.pay(request);
+    if (ending.is === 'free') await this.bit.openWallet(request);
     if (isSent && ending.is !== 'placed') {
-      draft.paymentDetails = withoutConsent(draft.paymentDetails);
+      draft.paymentDetails = withoutSingleConsent(draft.paymentDetails);
       // Forget the details of this order. Another device may still order the same cart, but with another address.
       if (ending.is !== 'unknown') this.latest.forget();
     }
@@ -116,32 +117,32 @@ export class OrderSubmission {
     { pickingBranchId }: OrderRequest,
     { id, answer, attempt, isOlder: orderExists }: Placed<PlacedOrder>,
   ): Promise<void> {
-    quietly(this.delivery.keepArea());
+    quietly(this.delivery.adoptOrderArea());
     this.moveToPickingBranch(id, pickingBranchId);
-    await this.end.show({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
+    await this.end.finishOrder({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
   }
 
   /** Tells the shopper why there is no order, and opens the step where they can solve the problem. */
-  private async leadOn(ending?: Ending<PlacedOrder>): Promise<void> {
+  private async handleFailure(ending?: Ending<PlacedOrder>): Promise<void> {
     if (ending?.is === 'refused') {
       this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
       const { failure } = ending;
       const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
-      if (!isTold) await tellOrderFailure(this.design, this.events, failure);
+      if (!isTold) await showOrderFailure(this.design, this.events, failure);
     }
     // The slot may be gone before the payment, too. The back end then refuses to open the card's page.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();
-    if (ending?.is === 'refused' && (await this.isPlaceGone())) return;
-    if (isConsentMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
+    if (ending?.is === 'refused' && (await this.reopenStepIfGone())) return;
+    if (isPaypalAccountMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
   }
 
   /**
    * Loads the areas and slots again after a refused order. If the chosen pickup place or slot is gone, opens the step
    * where the shopper can choose another, and returns true.
    */
-  private async isPlaceGone(): Promise<boolean> {
+  private async reopenStepIfGone(): Promise<boolean> {
     const { delivery, steps } = this;
     const isNew = await this.staying(delivery.renewTimes(() => !steps.isPlacing));
     const step = isNew ? delivery.stepToRepeat : undefined;
@@ -157,7 +158,7 @@ export class OrderSubmission {
     const message = { ...SLOT_GONE, buttonText: 'Return to schedule', clickOutsideToClose: false };
     // If the shopper has left the checkout meanwhile, `staying` rejects, so that no step opens.
     await this.staying(this.design.alert(message));
-    const refusal = await this.staying(this.delivery.getFreshTimes());
+    const refusal = await this.staying(this.delivery.refreshDeliveryTimes());
     const step = refusal ? STEPS.ADDRESS : STEPS.TIMES;
     draft.state = step;
     await this.steps.goTo(step);

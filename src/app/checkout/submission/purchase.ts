@@ -1,4 +1,4 @@
-import { lineProducts } from '../../analytics/line-products';
+import { copyLineProducts } from '../../analytics/line-products';
 import type { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { orderTotal } from '../../cart/order-total';
@@ -19,5 +19,5 @@ export function purchaseOf(cart: Cart, { isDelivery, paymentDetails }: OrderDraf
     coupon: String(coupon?.localName ?? coupon?.id ?? ''),
     paymentType: paymentDetails?.paymentMethod,
   };
-  return { purchase, products: lineProducts(lines) };
+  return { purchase, products: copyLineProducts(lines) };
 }

@@ -31,17 +31,17 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
   ],
 ])('after an order, the shopper’s account %s', async (_, order, learnt, moves) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
-  const keepOnRecord = vi.fn(async (_area: { id: number }) => ({}));
+  const storeInAccount = vi.fn(async (_area: { id: number }) => ({}));
   const areas = [101, 102, 108].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: id === 108 ? 3 : 1 }));
   const services = [
     [Api, { request }],
     [ChosenArea, { branch: { areas } }],
     [Session, { getUserLoginData: () => ({ uid: 5 }) }],
-    [ShopperArea, { keepOnRecord }],
+    [ShopperArea, { storeInAccount }],
     [User, { settings: { areaId: 101 } }],
   ];
   TestBed.configureTestingModule({ providers: services.map(([provide, useValue]) => ({ provide, useValue })) });
-  await TestBed.inject(ShopperRecord).learn(order);
+  await TestBed.inject(ShopperRecord).storeOrderDetails(order);
   expect(request.mock.calls[0][0].data).toMatchObject(learnt);
-  expect(keepOnRecord.mock.calls.map(([{ id }]) => id)).toEqual(moves);
+  expect(storeInAccount.mock.calls.map(([{ id }]) => id)).toEqual(moves);
 });

@@ -4,7 +4,7 @@ import { Session } from '../../account/session';
 import type { Phone } from '../../account/types';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
-import { wholeAddress } from '../../areas/address-form/fields';
+import { toStoredAddress } from '../../areas/address-form/fields';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Api } from '../../frame/api/api';
@@ -23,21 +23,21 @@ export class ShopperRecord {
   private readonly user = inject(User);
 
   /** Call this only after the order is placed. Never rejects, because a failure here doesn't affect the order. */
-  async learn(order: Partial<OrderRequest>, paid: PaymentDetails = {}): Promise<void> {
+  async storeOrderDetails(order: Partial<OrderRequest>, paid: PaymentDetails = {}): Promise<void> {
     const { address } = order;
     const data = {
       phones: { [PHONE_TYPES.MOBILE]: phoneOf(order) },
       storeCreditAccountNumber: paid.storeCredit,
       paypalAccount: paid.paypalAccount,
       receiptOption: order.receiptOption,
-      address: address && { id: address.id, ...wholeAddress(address) },
+      address: address && { id: address.id, ...toStoredAddress(address) },
     };
     const http = { method: 'PATCH', url: 'retailers/:rid/users/:uid', data };
     await quietly(this.api.request(http, { fireAndForgot: true }));
-    await this.move(order);
+    await this.storeArea(order);
   }
 
-  private async move({ areaId }: Partial<OrderRequest>): Promise<void> {
+  private async storeArea({ areaId }: Partial<OrderRequest>): Promise<void> {
     const area = this.chosen.branch?.areas?.find(({ id }) => id === areaId);
     const { uid } = this.session.getUserLoginData() ?? {};
     // The area of a pick-and-go order says nothing about where the next order goes.
@@ -46,7 +46,7 @@ export class ShopperRecord {
     if (!uid || !area || area.id === this.user.settings.areaId) return;
     onDevice.setItem('areaId', String(area.id));
     onDevice.setItem('area', area.name ?? '');
-    await this.shopperArea.keepOnRecord(area);
+    await this.shopperArea.storeInAccount(area);
   }
 }
 

@@ -4,7 +4,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { OrderDraft } from '../order-draft';
-import { type Bill, billOf } from '../../payments/bill';
+import { type Bill, billOfCart } from '../../payments/bill';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import { ebtBranchSettings } from '../../payments/ebt-branch-settings';
 import { PAYMENT_METHODS } from '../../payments/methods';
@@ -36,18 +36,18 @@ export class OrderSums {
   }
 
   get bill(): Bill {
-    return billOf(this.cart, this.config, this.ebt);
+    return billOfCart(this.cart, this.config, this.ebt);
   }
 
   get all(): Sums {
     const { cart, config, draft, ebt, isRememberCardsMode } = this;
     const { isDelivery, paymentDetails: payment } = draft;
-    const bill = billOf(cart, config, ebt);
-    return this.of({ total: cart.total, bill, payment, ebt, isDelivery, isRememberCardsMode });
+    const bill = billOfCart(cart, config, ebt);
+    return this.completeSums({ total: cart.total, bill, payment, ebt, isDelivery, isRememberCardsMode });
   }
 
   /** Returns the sums of any order. Adds what depends on the shopper and the branch. */
-  of(order: Pick<Sums, 'total' | 'bill' | 'payment' | 'ebt' | 'isDelivery' | 'isRememberCardsMode'>): Sums {
+  completeSums(order: Pick<Sums, 'total' | 'bill' | 'payment' | 'ebt' | 'isDelivery' | 'isRememberCardsMode'>): Sums {
     const { config, user } = this;
     const names = order.payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;
     return {

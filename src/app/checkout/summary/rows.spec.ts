@@ -1,9 +1,9 @@
 import { emptyTotals } from '../../cart/totals';
 import type { CartLine, CartTotals } from '../../cart/types';
-import { billOf } from '../../payments/bill';
+import { billOfCart } from '../../payments/bill';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import type { PaymentDetails } from '../../payments/types';
-import { type Sums, beyondLinesRows, leftToPay, paymentRows, toPay } from './rows';
+import { type Sums, extraRows, leftToPay, paymentRows, totalAfterPoints } from './rows';
 
 /** What an EBT card may pay for weighed products that cost 20: also a deposit of 2. */
 const part = {
@@ -17,7 +17,7 @@ function sums(goods: number, delivery: number, payment: PaymentDetails): Sums {
   total.deliveryCost = { ...total.deliveryCost, finalPriceWithTax: delivery };
   const eligible = { entireCart: part, snap: part, cash: part } as never;
   const ebt = payment.ebt && calculateEBTAmounts(payment.ebt, eligible);
-  const bill = billOf({ total, getLines: () => [] }, { retailer: {} } as never, ebt);
+  const bill = billOfCart({ total, getLines: () => [] }, { retailer: {} } as never, ebt);
   return { total, bill, payment, ebt, isEbtCashAllowed: true, isRememberCardsMode: true } as Sums;
 }
 
@@ -57,7 +57,7 @@ it.each<[string, Sums, total: number, shares: string[]]>([
     ['22.00', '0.00', '19.90'],
   ],
 ])('calculates the total and the share of each payment for an order paid by %s', (_, all, total, shares) => {
-  expect(toPay(all)).toBe(total);
+  expect(totalAfterPoints(all)).toBe(total);
   expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
 });
 
@@ -71,12 +71,12 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   const all = sums(53, 10.6, payment);
   const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
   const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
-  const amounts = beyondLinesRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
+  const amounts = extraRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
   expect(amounts).toEqual(rows);
   expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
 });
 
 it('fractions of a cent in the prices don’t appear as tax', () => {
   const lines = Array<object>(3).fill({ finalPriceForView: 17.666 }) as CartLine[];
-  expect(beyondLinesRows(sums(53.01, 0, byCard), lines)).toEqual([]);
+  expect(extraRows(sums(53.01, 0, byCard), lines)).toEqual([]);
 });

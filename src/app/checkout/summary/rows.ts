@@ -5,8 +5,8 @@ import { translate } from '../../frame/filters/translate';
 import { creditCardName } from '../../frame/filters/words';
 import { paymentMethod } from '../../payments/payment-method';
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethodName } from '../../payments/methods';
-import { type Bill, dueOf } from '../../payments/bill';
-import { orderPayments, restOf } from '../../payments/order-payments';
+import { type Bill, amountDue } from '../../payments/bill';
+import { orderPayments, mainAmount } from '../../payments/order-payments';
 import { isVoucher } from '../../payments/voucher';
 import type { EbtCalculatedAmounts, OrderPayment, PaymentDetails } from '../../payments/types';
 
@@ -49,21 +49,23 @@ export type Entry = [isShown: unknown, label: string, amount: number | string, m
 
 export const toRows = (entries: Entry[]): Row[] =>
   entries.flatMap(([isShown, label, amount, more]) =>
-    isShown ? { label: nameOf(label), amount: typeof amount === 'string' ? amount : currency(amount), ...more } : [],
+    isShown
+      ? { label: translatedName(label), amount: typeof amount === 'string' ? amount : currency(amount), ...more }
+      : [],
   );
 
-const nameOf = (label: string): string => creditCardName(translate(label));
+const translatedName = (label: string): string => creditCardName(translate(label));
 
 /** Returns the payments as they are sent with the order. */
 const paymentsOf = ({ payment, bill, isRememberCardsMode }: Sums): OrderPayment[] =>
   payment?.paymentMethod ? orderPayments(payment, bill, isRememberCardsMode) : [];
 
 /** Returns the amount that loyalty points pay. */
-const pointsOf = (sums: Sums): number =>
+const paidByPoints = (sums: Sums): number =>
   paymentsOf(sums).find(({ methodId }) => methodId === IDS.LOYALTY_POINTS)?.amount ?? 0;
 
 /** Returns the payments by gift cards, a voucher or an EBT card. */
-const partsOf = (sums: Sums): OrderPayment[] =>
+const partialPayments = (sums: Sums): OrderPayment[] =>
   paymentsOf(sums).filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
 
 function partName({ methodId, typeId }: OrderPayment): string {
@@ -96,18 +98,18 @@ export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): numbe
   type === DELIVERY || type === SERVICE_FEE ? priced.finalPriceWithTax : finalPriceForView;
 
 /** Returns rows for the difference between the shown prices of the cart's lines and the amount left to pay. */
-export function beyondLinesRows(sums: Sums, lines: CartLine[]): Row[] {
+export function extraRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
   const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - total.multiPassGift;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
-  const parts = partsOf(sums).map((part): Entry => [true, partName(part), `-${currency(part.amount!)}`]);
+  const parts = partialPayments(sums).map((part): Entry => [true, partName(part), `-${currency(part.amount!)}`]);
   return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums), ...parts]);
 }
 
 /** Returns the rows for EBT deposits, which add to the price, and for points, which lower it. */
 function paymentEntries(sums: Sums): Entry[] {
   const { ebt, pointsName } = sums;
-  const paid = pointsOf(sums);
+  const paid = paidByPoints(sums);
   const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
   return [
     [ebt?.fs.deposit, 'EBT SNAP weight debit', ebt?.fs.deposit ?? 0, { help: 'debit' }],
@@ -117,10 +119,10 @@ function paymentEntries(sums: Sums): Entry[] {
 }
 
 /** Returns the price of the order after the deduction of loyalty points. */
-export const toPay = (sums: Sums): number => roundCurrency(dueOf(sums.bill) - pointsOf(sums));
+export const totalAfterPoints = (sums: Sums): number => roundCurrency(amountDue(sums.bill) - paidByPoints(sums));
 
 /** Returns what the main payment has to pay, after points, gift cards, vouchers and EBT cards. */
-export const leftToPay = (sums: Sums): number => restOf(paymentsOf(sums), sums.bill);
+export const leftToPay = (sums: Sums): number => mainAmount(paymentsOf(sums), sums.bill);
 
 /**
  * Returns the rows for savings. Discounts include tax, like the total above them. The cart shows them with or without
@@ -132,7 +134,7 @@ export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isC
   const [sale, club] = [saving('qv-icons-sale'), saving('qv-icons-club')];
   const employee: Entry = [total.colleagueForView, 'Est. employee savings', total.colleagueForView ?? 0, sale];
   if (isCreditCustomer) {
-    const isTooLittle = remainingCredit < dueOf(bill);
+    const isTooLittle = remainingCredit < amountDue(bill);
     const credit: Partial<Row> = { icon: 'qv-icons-wallet', kind: isTooLittle ? 'problem' : undefined };
     return toRows([employee, [true, 'Remaining credit', remainingCredit, credit]]);
   }
@@ -167,11 +169,16 @@ export function paymentRows(sums: Sums): Row[] {
     ]);
   }
   const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment!.paymentMethod!;
-  return toRows([[true, main, rest], ...partsOf(sums).map((part): Entry => [true, partName(part), part.amount!])]);
+  return toRows([
+    [true, main, rest],
+    ...partialPayments(sums).map((part): Entry => [true, partName(part), part.amount!]),
+  ]);
 }
 
 /** Returns the name of the payment method. EBT and vouchers are followed by the credit card, which pays the rest. */
-export function methodsText(name?: PaymentMethodName): string {
+export function paymentMethodText(name?: PaymentMethodName): string {
   if (!name) return '';
-  return name === NAMES.EBT || isVoucher(name) ? `${nameOf(name)} + ${nameOf(NAMES.CREDIT_CARD)}` : nameOf(name);
+  return name === NAMES.EBT || isVoucher(name)
+    ? `${translatedName(name)} + ${translatedName(NAMES.CREDIT_CARD)}`
+    : translatedName(name);
 }

@@ -12,13 +12,13 @@ import { translate } from '../../frame/filters/translate';
 import { tryParseJson } from '../../frame/json';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
-import { isJoining } from '../../loyalty/joining';
+import { hasMembershipInCart } from '../../loyalty/joining';
 import { Loyalty } from '../../loyalty/loyalty';
 import { Orders } from '../../orders/orders';
 import { getCashbackLabel } from '../../product/running-specials';
 import { OrderTime } from '../order-time/order-time';
-import { findProblem } from '../../payments/payment-chooser/validate';
-import { fitEntered } from '../../payments/ebt-amounts';
+import { findPaymentProblem } from '../../payments/payment-chooser/validate';
+import { lowerToLimits } from '../../payments/ebt-amounts';
 import { mainPayment } from '../../payments/order-payments';
 import { PAYMENT_METHODS } from '../../payments/methods';
 import type { PaymentDetails } from '../../payments/types';
@@ -27,9 +27,9 @@ import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
-import { hasTime } from '../times/slots';
+import { hasAvailableTime } from '../times/slots';
 import { OrderSums } from './order-sums';
-import { costRows, methodsText, paymentRows, savingRows, toPay } from './rows';
+import { costRows, paymentMethodText, paymentRows, savingRows, totalAfterPoints } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
 
 /** The last step of the checkout, which shows the whole order before it is placed. */
@@ -55,11 +55,11 @@ export class CheckoutSummaryCtrl {
   protected readonly sums = inject(OrderSums);
   protected readonly user = inject(User);
 
-  protected readonly isJoining = isJoining;
+  protected readonly isJoining = hasMembershipInCart;
   protected readonly costRows = costRows;
   protected readonly savingRows = savingRows;
   protected readonly paymentRows = paymentRows;
-  protected readonly toPay = toPay;
+  protected readonly toPay = totalAfterPoints;
   /** The retailer's explanation why the tip was removed from an order that is picked up. */
   protected tipsText?: string;
 
@@ -68,17 +68,17 @@ export class CheckoutSummaryCtrl {
       this.draft.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
     }
     const { paymentDetails, timesDetails } = this.draft;
-    const isPaid = (details: PaymentDetails) => !findProblem(details, this.sums.isRememberCardsMode, this.cart);
+    const isPaid = (details: PaymentDetails) => !findPaymentProblem(details, this.sums.isRememberCardsMode, this.cart);
     // The step indicator lets shoppers skip steps, so the payment or the time may still be missing.
     if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
       void this.steps.goTo(STEPS.PAYMENT, { isCorrection: true });
-    else if (!hasTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
+    else if (!hasAvailableTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
     else this.start();
   }
 
   private start(): void {
     const { cart, draft, steps } = this;
-    steps.begin({
+    steps.registerStep({
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
@@ -88,12 +88,12 @@ export class CheckoutSummaryCtrl {
     cart.disableLoyalty(this.sums.all.isClubLost);
     // The shopper may still choose the club's card, which brings the club's discounts back.
     this.destroyed.onDestroy(() => cart.disableLoyalty(false));
-    this.fitEbt();
+    this.lowerEbtAmounts();
   }
 
   /** Updates the EBT amounts and the notice about the tip after the back end has priced the cart. */
   private refresh(): void {
-    this.fitEbt();
+    this.lowerEbtAmounts();
     if (this.cart.tipsWasRemoved) {
       const texts = tryParseJson<ByLanguage>(this.config.retailer!.settings.removeTipsOnPickUpText, {});
       this.tipsText = texts[this.config.language.id];
@@ -101,13 +101,13 @@ export class CheckoutSummaryCtrl {
   }
 
   /** Lowers the amounts entered for the EBT card to what it may pay for the current cart. */
-  private fitEbt(): void {
+  private lowerEbtAmounts(): void {
     const { paymentMethod, ebt } = this.draft.paymentDetails ?? {};
-    if (paymentMethod === PAYMENT_METHODS.NAMES.EBT && ebt) fitEntered(ebt, this.cart.getEBTEligible());
+    if (paymentMethod === PAYMENT_METHODS.NAMES.EBT && ebt) lowerToLimits(ebt, this.cart.getEBTEligible());
   }
 
   protected get paymentMethod(): string {
-    return methodsText(this.draft.paymentDetails?.paymentMethod);
+    return paymentMethodText(this.draft.paymentDetails?.paymentMethod);
   }
 
   /** The last digits of the chosen card. Undefined if the shopper enters the card only when they order. */
@@ -122,9 +122,9 @@ export class CheckoutSummaryCtrl {
   protected get place(): string {
     const { addressDetails: { apartment, city, text2 } = {}, isDelivery, timesDetails } = this.draft;
     if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';
-    const { line } = this.delivery;
+    const { streetLine } = this.delivery;
     const home = apartment && `${translate('Apartment')} ${apartment}`;
-    return [line, home, text2, line?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
+    return [streetLine, home, text2, streetLine?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
   }
 
   /** The retailer's text about a delivery that it arranges manually. */
@@ -134,7 +134,7 @@ export class CheckoutSummaryCtrl {
   }
 
   /** A text about the cashback that members of the club get for this order. Empty if there is none. */
-  protected get cashback(): string {
+  protected get cashbackText(): string {
     const { isActive, clientConfig } = this.config.retailer!.loyaltyClubDriver ?? {};
     const { lines, finalPriceForView } = this.cart.total;
     if (!isActive || !clientConfig?.showCashbackLabel || !lines || this.user.isCreditCustomer) return '';

@@ -16,13 +16,13 @@ export class ExpressFit {
   private readonly times = inject(QvDeliveryTimesService);
 
   /** The type of slots that count as express. It depends on whether express delivery is a mode of the shop. */
-  get type(): typeof DELIVERY_WITHIN_HOURS | typeof EXPRESS_DELIVERY {
+  get expressType(): typeof DELIVERY_WITHIN_HOURS | typeof EXPRESS_DELIVERY {
     return this.mode.isOffered ? EXPRESS_DELIVERY : DELIVERY_WITHIN_HOURS;
   }
 
   /** Returns why the cart can't be delivered in the slot, or undefined if it can. */
   findProblem(slot?: TimeSlot | null): string | undefined {
-    if (slot?.type !== this.type) return undefined;
+    if (slot?.type !== this.expressType) return undefined;
     const { isExpressDeliveryByTag, expressDeliveryProductsLimit: most } = this.config.retailer!;
     const { isEnabled, isUnderQuantityLimit } = this.times.getExpressTimeProductTagLimits(isExpressDeliveryByTag, most);
     if (!isUnderQuantityLimit) {

@@ -5,7 +5,7 @@ import { translate } from '../../frame/filters/translate';
 import type { BranchArea, ValidationResult } from '../types';
 
 /** Returns a message if the cart contains more products than the area accepts. */
-export function findItemsLimit(
+export function findItemsLimitProblem(
   chosen: BranchArea | undefined,
   { branch }: Pick<ChosenArea, 'branch'>,
   { lines }: Pick<Cart, 'lines'>,

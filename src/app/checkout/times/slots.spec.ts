@@ -2,8 +2,8 @@ import { sortSlots } from '../../areas/slots';
 import type { SlotDay, TimeSlot } from '../../areas/types';
 import type { CartLine } from '../../cart/types';
 import type { BranchArea, TimesDetails } from '../types';
-import { findItemsLimit } from './items-limit';
-import { findAgain, hasTime, putFirst, waysOf } from './slots';
+import { findItemsLimitProblem } from './items-limit';
+import { findChosenSlot, hasAvailableTime, putFirst, deliveryChoicesOf } from './slots';
 
 const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
   id,
@@ -43,7 +43,7 @@ describe('after the slots of the area are loaded again', () => {
     ['finds nothing if the chosen slot is missing', { deliveryTime: slot(3) }, undefined, undefined],
     ['finds nothing if no slot was chosen', {}, undefined, undefined],
   ])('%s', (_, details, date, id) => {
-    const { deliveryDay, deliveryTime } = findAgain(details, branchArea);
+    const { deliveryDay, deliveryTime } = findChosenSlot(details, branchArea);
     expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
   });
 
@@ -51,20 +51,20 @@ describe('after the slots of the area are loaded again', () => {
     const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
     const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
     const today = day('2026-03-01', [chosen], true);
-    const found = findAgain({ deliveryDay: today, deliveryTime: chosen }, only);
+    const found = findChosenSlot({ deliveryDay: today, deliveryTime: chosen }, only);
     expect(found).toEqual({ deliveryDay: today, deliveryTime: again });
-    expect(hasTime({ branchArea: only, ...found })).toBe(true);
+    expect(hasAvailableTime({ branchArea: only, ...found })).toBe(true);
   });
 
   it('finds nothing if the chosen express slot is full', () => {
     const chosen = slot(9, 8, { type: 5 });
     const full: BranchArea = { area: branchArea.area, times: { localDelivery: { 5: { ...chosen, isFull: true } } } };
-    expect(findAgain({ deliveryTime: chosen }, full)).toEqual({});
+    expect(findChosenSlot({ deliveryTime: chosen }, full)).toEqual({});
   });
 
   it('finds the chosen shipping option, which has no slot', () => {
     const chosen: TimesDetails = { deliveryChoice: 'shipping', deliveryDay: { ...post } };
-    expect(findAgain(chosen, branchArea)).toEqual({ deliveryDay: post });
+    expect(findChosenSlot(chosen, branchArea)).toEqual({ deliveryDay: post });
   });
 });
 
@@ -78,10 +78,10 @@ it.each<[string, boolean, TimesDetails]>([
   ['a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
   ['a shipping option of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
   ['no choice', false, {}],
-])('%s counts as a chosen time: %s', (_, isChosen, details) => expect(hasTime(details)).toBe(isChosen));
+])('%s counts as a chosen time: %s', (_, isChosen, details) => expect(hasAvailableTime(details)).toBe(isChosen));
 
 it('lists local delivery and shipping only if the area offers them', () => {
-  expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(waysOf)).toEqual([
+  expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(deliveryChoicesOf)).toEqual([
     ['shipping'],
     ['localDelivery'],
     [],
@@ -115,6 +115,6 @@ it.each([
 ])('if the area accepts 2 products, a cart %s', (_, products, problem) => {
   const lines = Object.fromEntries(Array.from({ length: products }, (_, id) => [id, { type: 1 } as CartLine]));
   const branch = { areas: [{ id: 1, name: 'Here', deliveryTypeId: 2, deliveryItemsLimit: 2 }] };
-  const found = findItemsLimit(branchArea, { branch } as never, { lines });
+  const found = findItemsLimitProblem(branchArea, { branch } as never, { lines });
   expect(found?.msg?.split('.')[0]).toBe(problem);
 });

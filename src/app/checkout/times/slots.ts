@@ -6,13 +6,13 @@ const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
 /** Returns how an area delivers: itself, by a carrier, or both. */
-export const waysOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [
+export const deliveryChoicesOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [
   ...(localDelivery ? [LOCAL_DELIVERY] : []),
   ...(shipping?.length ? [SHIPPING] : []),
 ];
 
 /** Returns whether there is an express slot that isn't full. */
-export function hasExpress({ localDelivery }: Times = {}): boolean {
+export function hasFreeExpress({ localDelivery }: Times = {}): boolean {
   const slot = localDelivery?.[EXPRESS_DELIVERY];
   return !!slot && !slot.isFull;
 }
@@ -20,7 +20,7 @@ export function hasExpress({ localDelivery }: Times = {}): boolean {
 /**
  * Finds the chosen day and slot in an area that was loaded again. Returns undefined for what is no longer available.
  */
-export function findAgain(
+export function findChosenSlot(
   { deliveryChoice, deliveryDay, deliveryTime }: TimesDetails,
   { times }: BranchArea,
 ): Pick<TimesDetails, 'deliveryDay' | 'deliveryTime'> {
@@ -38,13 +38,13 @@ export function findAgain(
   const regular = days.find(each => isDay(each) && each.times?.some(isWanted));
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
   // These slots belong to no particular day. An area may have no others.
-  const express = hasExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
+  const express = hasFreeExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
   const special = [local[DELIVERY_WITHIN_HOURS], express, local[DELIVERY_WITHIN_DAYS]].find(isWanted);
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
 
 /** Finds the chosen day, even if the chosen slot is no longer available. */
-export function findDay({ deliveryDay }: TimesDetails, { times }: BranchArea): SlotDay | undefined {
+export function findChosenDay({ deliveryDay }: TimesDetails, { times }: BranchArea): SlotDay | undefined {
   const isSame = ({ date }: SlotDay) => new Date(date).getTime() === new Date(deliveryDay?.date ?? '').getTime();
   return times?.localDelivery?.[REGULAR]?.find(isSame);
 }
@@ -53,7 +53,7 @@ export function findDay({ deliveryDay }: TimesDetails, { times }: BranchArea): S
  * Adds the later days of `before` to the new ones. A response contains only the first days, but the shopper may have
  * loaded more of them before, and chosen one.
  */
-export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
+export function appendLaterDays(before: BranchArea, { times }: BranchArea): void {
   const days = times?.localDelivery?.[REGULAR];
   const last = days?.at(-1);
   const isLater = ({ date }: SlotDay) => !!last && new Date(date) > new Date(last.date);
@@ -61,10 +61,10 @@ export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
 }
 
 /** Returns whether a time is chosen that the area has. The area may have changed with the address. */
-export function hasTime(details: TimesDetails = {}): boolean {
+export function hasAvailableTime(details: TimesDetails = {}): boolean {
   const { branchArea, deliveryChoice, deliveryDay, deliveryTime } = details;
   const isChosen = !!deliveryDay && (!!deliveryTime || deliveryChoice === SHIPPING);
-  return isChosen && (!branchArea || !!findAgain(details, branchArea).deliveryDay);
+  return isChosen && (!branchArea || !!findChosenSlot(details, branchArea).deliveryDay);
 }
 
 /**

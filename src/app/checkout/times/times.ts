@@ -27,7 +27,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { SLOT_GONE } from '../../payments/failures';
-import { keepGiven } from '../address/given-details';
+import { persistDetails } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -35,8 +35,8 @@ import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
 import { ExpressFit } from './express-fit';
-import { findItemsLimit } from './items-limit';
-import { findAgain, findDay, hasExpress, putFirst, waysOf } from './slots';
+import { findItemsLimitProblem } from './items-limit';
+import { findChosenSlot, findChosenDay, hasFreeExpress, putFirst, deliveryChoicesOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
@@ -87,7 +87,7 @@ export class CheckoutTimesCtrl implements DoCheck {
 
   constructor() {
     const { details, draft } = this;
-    const given = keepGiven(() => ({ times: { ...details, branchArea: undefined, method: draft.method } }));
+    const given = persistDetails(() => ({ times: { ...details, branchArea: undefined, method: draft.method } }));
     const { method, ...kept } = given.times ?? {};
     if (method === draft.method) Object.assign(details, { ...kept, ...details });
     if (draft.addressDetails) this.start();
@@ -103,11 +103,11 @@ export class CheckoutTimesCtrl implements DoCheck {
       this.details.isTimeGone = false;
     }
     this.charged = chosen;
-    this.wasTimeGone ||= this.isAnotherAsked;
+    this.wasTimeGone ||= this.mustChooseAgain;
   }
 
   /** Whether the shopper has to choose another time, because the chosen one is gone. */
-  private get isAnotherAsked(): boolean {
+  private get mustChooseAgain(): boolean {
     return !!this.details.isTimeGone && this.timesSlots.some(({ times }) => times?.length);
   }
 
@@ -116,17 +116,17 @@ export class CheckoutTimesCtrl implements DoCheck {
   }
 
   private start(): void {
-    this.steps.begin({
+    this.steps.registerStep({
       validateView: () => this.validateView(),
-      takeNewTimes: () => this.bind(),
+      takeNewTimes: () => this.restoreChoice(),
       counted: { step: 3, option: 'time slot' },
     });
-    void this.bind();
+    void this.restoreChoice();
     void this.cart.save();
   }
 
   /** Selects the area, day and slot that the shopper chose before, if they are still available. */
-  private async bind(): Promise<void> {
+  private async restoreChoice(): Promise<void> {
     const { details } = this;
     const { areas } = this.delivery;
     const known = details.branchArea ?? this.delivery.first;
@@ -134,27 +134,27 @@ export class CheckoutTimesCtrl implements DoCheck {
       areas.find(({ area }) => area.id === known?.area.id) ??
       (areas.length ? (this.delivery.getAreaByConfigAreaId() ?? areas[0]) : known);
     details.branchArea = entry;
-    await this.reachChosenDay();
+    await this.loadUntilChosenDay();
     if (this.destroyRef.destroyed) return;
     if (entry) {
-      const again = findAgain(details, entry);
+      const again = findChosenSlot(details, entry);
       if (details.deliveryTime && !again.deliveryTime) details.isTimeGone = !this.isShipping;
-      const deliveryDay = details.isTimeGone ? findDay(details, entry) : undefined;
+      const deliveryDay = details.isTimeGone ? findChosenDay(details, entry) : undefined;
       Object.assign(details, { deliveryDay, deliveryTime: undefined }, again);
       // In express mode, a shopper whose area has no express slot has to choose a later one themselves.
       const isExpressWanted = this.mode.isExpress && this.draft.method === DELIVERY && !details.deliveryTime;
-      if (isExpressWanted && !hasExpress(entry.times)) details.isTimeGone = true;
+      if (isExpressWanted && !hasFreeExpress(entry.times)) details.isTimeGone = true;
     }
     this.setUpArea();
   }
 
   /** Loads more days until the chosen one is among them. At first, only the next few days are loaded. */
-  private async reachChosenDay(): Promise<void> {
+  private async loadUntilChosenDay(): Promise<void> {
     const { branchArea, deliveryDay, deliveryTime } = this.details;
     const days = branchArea?.times?.localDelivery?.[REGULAR];
     const date = deliveryTime && deliveryDay?.date;
     if (!days?.length || !date) return;
-    while (new Date(days.at(-1)!.date) < new Date(date) && (await this.addDays(days)));
+    while (new Date(days.at(-1)!.date) < new Date(date) && (await this.loadMoreDays(days)));
   }
 
   protected onBranchAreaChange(area: BranchArea): void {
@@ -165,7 +165,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   private setUpArea(): void {
     const { details } = this;
     const { area, times } = details.branchArea ?? {};
-    const ways = waysOf(times);
+    const ways = deliveryChoicesOf(times);
     details.dualMode = ways.length > 1;
     this.isDeliveryWithinDaysOnly = false;
     if (!area || !ways.length) {
@@ -176,21 +176,21 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
     // If the cart has too many products for this area, don't move the shopper there: the cart would lose some of them.
-    if (!this.itemsLimit) this.chosen.setBranchArea(area.id, area.name, true);
+    if (!this.itemsLimitProblem) this.chosen.setBranchArea(area.id, area.name, true);
     // A scheduled area may also offer an express slot. A shopper who has chosen it stays in express mode.
     if (details.deliveryTime?.type !== EXPRESS_DELIVERY || area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY)
-      this.delivery.followMode(area.deliveryTypeId);
+      this.delivery.switchShopMode(area.deliveryTypeId);
   }
 
-  private get itemsLimit(): ValidationResult | undefined {
-    return findItemsLimit(this.details.branchArea, this.chosen, this.cart);
+  private get itemsLimitProblem(): ValidationResult | undefined {
+    return findItemsLimitProblem(this.details.branchArea, this.chosen, this.cart);
   }
 
   protected get isShipping(): boolean {
     return this.details.deliveryChoice === SHIPPING;
   }
 
-  protected choose(way?: DeliveryChoice): void {
+  protected chooseWay(way?: DeliveryChoice): void {
     if (!way || way === this.details.deliveryChoice) return;
     Object.assign(this.details, { deliveryChoice: way, deliveryDay: undefined, deliveryTime: undefined });
     this.changeTimeChoice();
@@ -219,13 +219,13 @@ export class CheckoutTimesCtrl implements DoCheck {
     first.times ??= [];
     const withinDays = local[DELIVERY_WITHIN_DAYS] && putFirst(first, local[DELIVERY_WITHIN_DAYS]);
     if (withinDays && isWithinDaysOnly) Object.assign(details, { deliveryDay: first, deliveryTime: withinDays });
-    const quick = local[this.fit.type];
+    const quick = local[this.fit.expressType];
     if (quick && !quick.isFull) {
       const slot = putFirst(first, quick);
       slot.disabled = !!this.fit.findProblem(slot);
     }
     this.timesSlots = days;
-    this.express = this.expressDelivery.find(days, area);
+    this.express = this.expressDelivery.findOffer(days, area);
     if (!this.express) return;
     const { day: deliveryDay, slot: deliveryTime, isWanted } = this.express;
     this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
@@ -241,11 +241,11 @@ export class CheckoutTimesCtrl implements DoCheck {
 
   /** Loads more days, because the shopper has reached the last one. */
   protected async getDeliveryTimes(): Promise<void> {
-    if (!this.isShipping) await this.addDays(this.timesSlots);
+    if (!this.isShipping) await this.loadMoreDays(this.timesSlots);
   }
 
   /** Loads the days that follow the last one, and adds them to `days`. Returns whether there were any. */
-  private async addDays(days: SlotDay[]): Promise<boolean> {
+  private async loadMoreDays(days: SlotDay[]): Promise<boolean> {
     const ahead = this.config.retailer!.deliveryCustomerDisplayDays;
     const last = days.at(-1);
     if (!ahead) return false;
@@ -268,8 +268,8 @@ export class CheckoutTimesCtrl implements DoCheck {
     await quietly(this.seniors.show());
     const { isSeniorCitizen } = await this.user.getUserSettings(true);
     if (!isSeniorCitizen || this.destroyRef.destroyed) return;
-    await this.delivery.getFreshTimes();
-    if (!this.destroyRef.destroyed) await this.bind();
+    await this.delivery.refreshDeliveryTimes();
+    if (!this.destroyRef.destroyed) await this.restoreChoice();
   }
 
   /** The extra field for deliveries that the retailer arranges manually. Undefined if there is none. */
@@ -302,9 +302,9 @@ export class CheckoutTimesCtrl implements DoCheck {
   private validateView(): ValidationResult | undefined {
     this.isSent = true;
     if (this.codeProblem) return { selector: '#carrier_code' };
-    if (this.itemsLimit) return this.itemsLimit;
+    if (this.itemsLimitProblem) return this.itemsLimitProblem;
     if (this.chosenTime) return undefined;
     const kind = this.draft.isDelivery ? 'delivery' : 'pickup';
-    return { msg: this.isAnotherAsked ? this.goneText : `Sorry, no available ${kind} time slots` };
+    return { msg: this.mustChooseAgain ? this.goneText : `Sorry, no available ${kind} time slots` };
   }
 }

@@ -22,11 +22,11 @@ export class UpdateOrderV2Service {
     const { slotChange } = this;
     if (slotChange.isUnderWay) return;
     slotChange.isUnderWay = true;
-    slotChange.settle();
-    await this.checkout.goOn(change).catch(failure => this.checkout.stopped(failure));
+    slotChange.confirmTriedSlot();
+    await this.checkout.openCheckoutOrUpdate(change).catch(failure => this.checkout.reportFault(failure));
     slotChange.isUnderWay = false;
     this.events.emit('order.update.timeslot.stop-loading');
-    await quietly(slotChange.giveUp());
+    await quietly(slotChange.dropTriedSlot());
   }
 
   /** Closes the dialog and opens the home screen, unless the shopper opens another screen meanwhile. */

@@ -83,10 +83,10 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.updates.isForSlot = false;
     const destroyed = inject(DestroyRef);
     events.on('order.update.timeslot.close', () => void this.close({ shouldKeepEditMode: true }), destroyed);
-    events.on('order.update.timeslot.finish', () => this.finish(), destroyed);
+    events.on('order.update.timeslot.finish', () => this.showFinish(), destroyed);
     events.on('order.update.timeslot.stop-loading', () => (this.loading = false), destroyed);
     events.on('logout', () => void this.close({ shouldKeepEditMode: true }), destroyed);
-    destroyed.onDestroy(inject(TransitionService).onStart({}, transition => this.leave(transition)) as () => void);
+    destroyed.onDestroy(inject(TransitionService).onStart({}, transition => this.endOnBack(transition)) as () => void);
   }
 
   ngOnInit(): void {
@@ -101,7 +101,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   async next(): Promise<void> {
     const orderId = this.orderId();
     const isCancelOnClose = this.isCancelOnClose() && this.edit.order?.id !== orderId;
-    if (!(await this.reopen({ updateOrderV2: '1', step: 'TIMESLOT', isCancelOnClose, orderId }))) return;
+    if (!(await this.openOrderInCart({ updateOrderV2: '1', step: 'TIMESLOT', isCancelOnClose, orderId }))) return;
     this.isForSlot = true;
     // The cart's screen has opened, which may have closed this dialog. In that case, a new dialog continues.
     this.updates.isForSlot = this.isLeft;
@@ -112,7 +112,12 @@ export class UpdateOrderV2Ctrl implements OnInit {
   /** Puts the order into the cart and closes the dialog, so that the shopper can change the products there. */
   async updateItems(): Promise<void> {
     // If the cart was already the current screen, the dialog is still open.
-    const isOpen = await this.reopen({ updateOrderV2: null, step: null, isCancelOnClose: null, orderId: null });
+    const isOpen = await this.openOrderInCart({
+      updateOrderV2: null,
+      step: null,
+      isCancelOnClose: null,
+      orderId: null,
+    });
     if (isOpen && !this.isLeft) await this.close({ shouldKeepEditMode: true });
   }
 
@@ -120,7 +125,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
    * Puts the order into the cart and opens the cart's screen. Returns whether that succeeded. If the order belongs to
    * another branch, the app reloads there, and opens the cart with `paramsAnew`.
    */
-  private async reopen(paramsAnew: RawParams): Promise<boolean> {
+  private async openOrderInCart(paramsAnew: RawParams): Promise<boolean> {
     if (this.loading) return false;
     this.loading = true;
     try {
@@ -135,7 +140,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   /** Returns to the first step, because only an order that is being edited can get another slot. */
-  begin(): void {
+  returnToFirstStep(): void {
     if (this.currentTab === 'TIMESLOT' && !this.loading && !this.isClosing) this.currentTab = 'LAUNCH_EDIT';
   }
 
@@ -156,7 +161,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   async updateOrder(): Promise<void> {
     const { slot, area } = this.delivery;
     // The cart may have been opened in another tab, which drops a slot that isn't confirmed yet. Chooses it again then.
-    if (slot && !this.slotChange.isTried) await this.slotChange.choose(slot, area);
+    if (slot && !this.slotChange.isTryingSlot) await this.slotChange.trySlot(slot, area);
     if (this.isLeft) return;
     this.loading = true;
     const isChangeDeliveryTime = !!this.delivery.slot && (this.isForSlot || this.isCancelOnClose());
@@ -167,7 +172,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   /** Closes the dialog. If the edit began here, also ends the edit, and the order stays as it was placed. */
   async close({ shouldKeepEditMode = !this.isCancelOnClose() } = {}): Promise<void> {
     // Ending the edit may reload the app for the shopper's own branch. The dialog mustn't open again then.
-    await this.destination.after([this.state.current.name!], () => this.end(shouldKeepEditMode));
+    await this.destination.openAfter([this.state.current.name!], () => this.end(shouldKeepEditMode));
     await this.dialogs.backClose();
   }
 
@@ -175,9 +180,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
    * Also ends an edit that began here if the shopper closes the dialog with "back". Not if they return from a product
    * to this dialog, or if the update is already being sent.
    */
-  private async leave(transition: Transition): Promise<void> {
+  private async endOnBack(transition: Transition): Promise<void> {
     const isBack = this.address.isStepBack(transition);
-    const isLeaving = isBack && this.dialogs.isOnTop && !transition.params()['updateOrderV2'];
+    const isLeaving = isBack && this.dialogs.isUrlDialogOnTop && !transition.params()['updateOrderV2'];
     const isDone = this.isClosing || this.currentTab === 'LAUNCH_EDIT' || this.slotChange.isUnderWay;
     if (isLeaving && !isDone) await this.end();
   }
@@ -187,10 +192,10 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.cart.setIrreSalesData(null);
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
-      if (this.edit.orderId) await this.carts.endOf(this.orderId(), 'closed');
+      if (this.edit.orderId) await this.carts.endEditOf(this.orderId(), 'closed');
       // After a reload, the cart may not have said yet that the edit is on. Products that are added until then aren't
       // for this order.
-      else void this.edit.leave(this.orderId(), () => this.carts.endOf(this.orderId(), 'tooLate'));
+      else void this.edit.endOnceCartIsRead(this.orderId(), () => this.carts.endEditOf(this.orderId(), 'tooLate'));
     }
     this.loading = false;
   }
@@ -200,7 +205,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   /** Shows the confirmation. Replaces the history entry, so that "back" doesn't return to the slots. */
-  private finish(): void {
+  private showFinish(): void {
     this.loading = false;
     this.currentTab = 'FINISH';
     void this.state.go('.', { step: 'FINISH' }, { location: 'replace' });

@@ -18,8 +18,8 @@ describe('the steps for paying the update of an order', () => {
     TestBed.configureTestingModule({
       providers: [
         UpdateSteps,
-        { provide: MDesign, useValue: { allClosed: () => closed } },
-        { provide: OrderEdit, useValue: { holds: () => isHeld } },
+        { provide: MDesign, useValue: { waitUntilNoneBlocks: () => closed } },
+        { provide: OrderEdit, useValue: { isEditing: () => isHeld } },
         { provide: Session, useValue: { getUserLoginData: () => ({ uid: 1 }) } },
         { provide: StateService, useValue: { go } },
         { provide: TransitionService, useValue: { onStart: () => () => undefined } },
@@ -31,9 +31,9 @@ describe('the steps for paying the update of an order', () => {
 
   it('allow no update once the shopper is leaving, even if an open dialog delays that', async () => {
     const { close, go, steps } = start();
-    expect(steps.checkOrder()).toBe(true);
+    expect(steps.checkOrderOrLeave()).toBe(true);
     const left = steps.leave();
-    expect(steps.checkOrder()).toBe(false);
+    expect(steps.checkOrderOrLeave()).toBe(false);
     close();
     await left;
     expect(go).toHaveBeenCalledOnce();
@@ -59,6 +59,6 @@ describe('the steps for paying the update of an order', () => {
   it('allow no update after the shopper has left', () => {
     const { steps } = start();
     TestBed.resetTestingModule();
-    expect(steps.checkOrder()).toBe(false);
+    expect(steps.checkOrderOrLeave()).toBe(false);
   });
 });

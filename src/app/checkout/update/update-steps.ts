@@ -2,7 +2,7 @@ import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { Events } from '../../frame/events';
-import { Move, moving } from '../../frame/routing/giving-way';
+import { Move, createNavigator } from '../../frame/routing/giving-way';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 
@@ -28,7 +28,7 @@ export class UpdateSteps {
   private readonly destroyRef = inject(DestroyRef);
   private readonly draft = inject(UpdateDraft);
   private readonly edit = inject(OrderEdit);
-  private readonly go = moving();
+  private readonly go = createNavigator();
   private readonly session = inject(Session);
 
   /** The visible step. */
@@ -44,12 +44,12 @@ export class UpdateSteps {
     const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
     this.destroyRef.onDestroy(() => guarded());
     // Each response with the cart tells whether another device has ended the edit.
-    const follow = () => void (this.isSending || !this.draft.order || this.checkOrder());
-    inject(Events).on('cart.update.complete', follow, this.destroyRef);
+    const leaveIfEditEnded = () => void (this.isSending || !this.draft.order || this.checkOrderOrLeave());
+    inject(Events).on('cart.update.complete', leaveIfEditEnded, this.destroyRef);
   }
 
   /** Called by a step when it opens, and again when its buttons change. */
-  begin(step: UpdateStep): void {
+  setStep(step: UpdateStep): void {
     // The frame around the step may be half drawn, so its buttons change only afterwards.
     queueMicrotask(() => (this.step = step));
   }
@@ -79,11 +79,11 @@ export class UpdateSteps {
    * Returns whether the shopper is still in these steps and the order can be updated. If it can't, leaves the steps:
    * the order has been updated, or its edit has ended, in another tab or on another device.
    */
-  checkOrder(): boolean {
+  checkOrderOrLeave(): boolean {
     if (this.isLeaving || this.destroyRef.destroyed) return false;
     const { order, isEdit } = this.draft;
     // The shopper may have logged out in another tab.
-    if (order && (!isEdit || (this.edit.holds(order) && this.session.getUserLoginData()))) return true;
+    if (order && (!isEdit || (this.edit.isEditing(order) && this.session.getUserLoginData()))) return true;
     void this.leave({ isCorrection: true });
     return false;
   }

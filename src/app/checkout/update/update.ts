@@ -4,7 +4,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { CartCtrl } from '../cart-screen/cart-screen';
 import { CartUnreachable } from '../../cart/cart-unreachable';
 import { Api } from '../../frame/api/api';
-import { tellFailure } from '../../frame/api/tell-failure';
+import { alertFailure } from '../../frame/api/tell-failure';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
@@ -16,7 +16,7 @@ import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
 import { isRememberCardsMode } from '../../payments/offered-methods';
-import { StepFrame, replaceBars } from '../step-frame/step-frame';
+import { StepFrame, replaceShopBars } from '../step-frame/step-frame';
 import type { UpdateType } from '../types';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
@@ -51,7 +51,7 @@ export class UpdateOrderCtrl implements OnInit {
   protected isReady = false;
 
   constructor() {
-    replaceBars(() => !!this.steps.step.back);
+    replaceShopBars(() => !!this.steps.step.back);
   }
 
   ngOnInit(): void {
@@ -64,10 +64,10 @@ export class UpdateOrderCtrl implements OnInit {
     const { draft, steps } = this;
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
     // If the app reloads on the last screen, the order is already updated, and there is none to load.
-    if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.find() : this.findApproved());
+    if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.waitForOrder() : this.loadApprovedOrder());
     if (this.destroyRef.destroyed) return;
     if (draft.order) {
-      this.readSettings(draft.order);
+      this.setCardsMode(draft.order);
       if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
     // The last screen may be opening instead of a step.
@@ -79,7 +79,7 @@ export class UpdateOrderCtrl implements OnInit {
    * Loads the order whose changes the shopper has approved by a link. If these have been paid already, opens the last
    * screen.
    */
-  private async findApproved(): Promise<Order | undefined> {
+  private async loadApprovedOrder(): Promise<Order | undefined> {
     const { order, userConfirmationToken } = this.globals.params;
     const orderId = Number(order);
     const url = `/v2/retailers/:rid/orders/${orderId}`;
@@ -88,12 +88,12 @@ export class UpdateOrderCtrl implements OnInit {
     } catch (failure) {
       const now = await quietly(this.orders.getOrderStatus(orderId));
       if (now?.statusId === ORDER_STATUSES.USER_CONFIRMED) await this.steps.goTo('finish', { isCorrection: true });
-      else tellFailure(this.events, failure);
+      else alertFailure(this.events, failure);
       return undefined;
     }
   }
 
-  private readSettings({ branchDeliveryTypeId }: Order): void {
+  private setCardsMode({ branchDeliveryTypeId }: Order): void {
     const { chosen, config, draft } = this;
     draft.isRememberCreditCardsMode = isRememberCardsMode(config, chosen, branchDeliveryTypeId!);
   }

@@ -14,10 +14,10 @@ export function withQuery(url: string, params: Record<string, unknown>): string 
   return String(query) ? url + (url.includes('?') ? '&' : '?') + query : url;
 }
 
-export const join = (host: string, path: string): string => host.replace(/\/$/, '') + '/' + path.replace(/^\//, '');
+export const joinUrl = (host: string, path: string): string => host.replace(/\/$/, '') + '/' + path.replace(/^\//, '');
 
 /** Returns headers that tell the back end which build of the app has sent the request. */
-export function buildHeaders({ release, git_commit } = qv.build): Record<string, string> {
+export function versionHeaders({ release, git_commit } = qv.build): Record<string, string> {
   return {
     ...(release && { 'x-client-version': release }),
     ...(git_commit && { 'x-client-commit': git_commit.slice(0, 7) }),

@@ -1,4 +1,4 @@
-import { inForm } from './answer-form';
+import { normalizeFields } from './answer-form';
 
 const NIGHT = '2026-12-31T00:00:00.000Z';
 
@@ -69,7 +69,7 @@ it.each([
     { localDelivery: { 1: [{ date: NIGHT, times: [] }] } },
   ],
 ])('in a response, %s', (_, answer, wanted) => {
-  expect(inForm(answer)).toEqual(wanted);
+  expect(normalizeFields(answer)).toEqual(wanted);
 });
 
 it.each([
@@ -78,5 +78,5 @@ it.each([
   ['retailers/1', { branches: [] }],
   ['/ping', {}],
 ])('adds the empty lists that the back end leaves out of its response to %s', (address, wanted) => {
-  expect(inForm({}, address)).toEqual(wanted);
+  expect(normalizeFields({}, address)).toEqual(wanted);
 });

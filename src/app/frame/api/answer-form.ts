@@ -51,10 +51,16 @@ const LISTS: Partial<Record<string, string[]>> = {
 /** Caches the function that converts a field, by the field's name. */
 const forms = new Map<string, (value: unknown) => unknown>();
 
-function formOf(name: string) {
+function converterFor(name: string) {
   let form = forms.get(name);
   if (!form) {
-    form = DATE.test(name) ? asDate : TEXT.test(name) ? asText : NUMBER.test(name) ? asNumber : value => value;
+    form = DATE.test(name)
+      ? toIsoDate
+      : TEXT.test(name)
+        ? numberToText
+        : NUMBER.test(name)
+          ? parseNumber
+          : value => value;
     forms.set(name, form);
   }
   return form;
@@ -65,23 +71,23 @@ function formOf(name: string) {
  * type depends on the name of the field. Null and invalid dates become undefined, and missing lists become empty ones.
  * Changes the response in place.
  */
-export function inForm<T>(answer: T, address = ''): T {
+export function normalizeFields<T>(answer: T, address = ''): T {
   const [, name = ''] = /([a-z][\w-]*)[^a-z]*$/i.exec(address) ?? [];
-  return formed(answer, name) as T;
+  return normalizeValue(answer, name) as T;
 }
 
-function formed(value: unknown, name: string, isInList = false): unknown {
+function normalizeValue(value: unknown, name: string, isInList = false): unknown {
   if (value === null) return undefined;
   // Leaves settings as they are, because `parseSettings` converts them.
-  if (typeof value !== 'object' || name === 'settings') return formOf(name)(value);
+  if (typeof value !== 'object' || name === 'settings') return converterFor(name)(value);
   if (Array.isArray(value)) {
-    for (let at = 0; at < value.length; at++) value[at] = formed(value[at], name, true);
+    for (let at = 0; at < value.length; at++) value[at] = normalizeValue(value[at], name, true);
     return value;
   }
   const record = value as Record<string, unknown>;
   for (const key in record) {
     // If the key is an id, the name of the whole record tells the type, as in `names: { 2: 'Milk' }`.
-    const field = formed(record[key], key < ':' ? name : key);
+    const field = normalizeValue(record[key], key < ':' ? name : key);
     // Sets fields to undefined instead of deleting them, because that would make the objects slower.
     if (field !== record[key]) record[key] = field;
   }
@@ -89,14 +95,14 @@ function formed(value: unknown, name: string, isInList = false): unknown {
   return record;
 }
 
-function asText(value: unknown): unknown {
+function numberToText(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
 }
 
 /**
  * Converts a text to a number, unless it has leading zeros or more than 15 digits. A number would lose some of these.
  */
-function asNumber(value: unknown): unknown {
+function parseNumber(value: unknown): unknown {
   return typeof value === 'string' && /^-?(?!0\d)\d{1,15}(\.\d+)?$/.test(value) ? Number(value) : value;
 }
 
@@ -104,7 +110,7 @@ function asNumber(value: unknown): unknown {
  * Converts a date to an ISO text in UTC. A date without a time zone is in the retailer's local time, which the app
  * writes as if it were UTC. The text may also be only a time of day.
  */
-function asDate(value: unknown): unknown {
+function toIsoDate(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   const [text, day = '1970-01-01', time = '00:00', hours, minutes = '00'] = MOMENT.exec(value) ?? [];
   const moment = text ? Date.parse(`${day}T${time}${hours ? `${hours}:${minutes}` : 'Z'}`) : NaN;

@@ -51,7 +51,7 @@ export class Api {
         this.abort(apiOptions.id);
         this.newest.set(apiOptions.id, call);
       }
-      this.prepare(call);
+      this.prepareAndQueue(call);
     }) as Promise<T>;
   }
 
@@ -63,42 +63,42 @@ export class Api {
     const call = this.newest.get(id);
     if (!call) return new Error("request doesn't exist");
     this.newest.delete(id);
-    lower(call);
+    lowerLoadingCount(call);
   }
 
-  private prepare(call: Call): void {
+  private prepareAndQueue(call: Call): void {
     this.setParameters(call.http, call.api).then(
       () => {
         this.queue.push(call);
-        this.startNext();
+        this.startQueued();
       },
       (refusal: HttpAnswer) => this.finish(call, refusal, true),
     );
   }
 
-  private startNext(): void {
+  private startQueued(): void {
     while (this.queue.length && this.inFlight < this.provider.maxConcurrentRequests) {
       const call = this.queue.shift()!;
-      if (this.isStale(call)) call.reject({ aborted: true, apiOptions: call.api });
+      if (this.isAborted(call)) call.reject({ aborted: true, apiOptions: call.api });
       else void this.start(call);
     }
   }
 
-  private isStale(call: Call): boolean {
+  private isAborted(call: Call): boolean {
     return !!call.api.id && this.newest.get(call.api.id) !== call;
   }
 
   private async start(call: Call): Promise<void> {
     this.inFlight++;
     const { fireAndForgot, ownLoading, loadingElement } = call.api;
-    if (!fireAndForgot && !ownLoading) call.lower = this.loading.raise(loadingElement, call.press);
+    if (!fireAndForgot && !ownLoading) call.lower = this.loading.showLoading(loadingElement, call.press);
     const answer = await this.http.send(call.http).then(
       answer => ({ answer, failed: false }),
       (answer: HttpAnswer) => ({ answer, failed: true }),
     );
     this.inFlight--;
     this.finish(call, answer.answer, answer.failed);
-    this.startNext();
+    this.startQueued();
   }
 
   private finish(call: Call, answer: HttpAnswer, failed: boolean): void {
@@ -108,7 +108,7 @@ export class Api {
     call.http.headers = headers;
     const httpOptions = { url, method, headers };
     answer = { ...answer, config: httpOptions };
-    if (this.isStale(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
+    if (this.isAborted(call)) return call.reject({ aborted: true, apiOptions: call.api, response: answer });
     const record: Finished = {
       ...(isLoginHeld && { login: isLoginHeld() ? 'held' : 'ended' }),
       httpOptions,
@@ -117,23 +117,23 @@ export class Api {
       statusCode: answer.status,
       ...answer,
     };
-    const retrying = failed && this.fail(call, record as RequestError);
+    const retrying = failed && this.retryOrReject(call, record as RequestError);
     if (!failed) call.resolve(answer.data);
     if (!retrying && call.api.id) this.newest.delete(call.api.id);
-    lower(call);
+    lowerLoadingCount(call);
     this.events.emit('qvApi.response', record);
   }
 
   /** Rejects the request, unless a retry rule handles the failure. Returns whether one does. */
-  private fail(call: Call, failure: RequestError): boolean {
+  private retryOrReject(call: Call, failure: RequestError): boolean {
     const [name, rule] =
       [...this.provider.retryRules].find(([, { status }]) => [status].flat().includes(failure.status)) ?? [];
     const covered = rule && call.retries < (rule.limit ?? Infinity);
     if (covered && !call.api.doNotRetry) {
       call.retries++;
       rule.callback(failure, again => {
-        if (again) return this.prepare(call);
-        if (call.api.id && !this.isStale(call)) this.newest.delete(call.api.id);
+        if (again) return this.prepareAndQueue(call);
+        if (call.api.id && !this.isAborted(call)) this.newest.delete(call.api.id);
         call.reject(failure);
       });
       return true;
@@ -153,7 +153,7 @@ export function overrideMethod(http: HttpOptions): void {
   http.method = 'POST';
 }
 
-function lower(call: Call): void {
+function lowerLoadingCount(call: Call): void {
   call.lower?.();
   call.lower = undefined;
 }

@@ -5,7 +5,7 @@ import { isOutage } from './outage';
  * Sends a request again after each outage, at growing intervals, until the back end responds. Rejects if the back end
  * refuses the request, or as soon as `isWanted` returns false.
  */
-export async function atLast<T>(ask: () => Promise<T>, isWanted = () => true): Promise<T> {
+export async function retryOutages<T>(ask: () => Promise<T>, isWanted = () => true): Promise<T> {
   for (let pause = 5000; isWanted(); pause = Math.min(2 * pause, 120_000)) {
     try {
       return await ask();

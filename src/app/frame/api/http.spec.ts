@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Http, HttpAnswer, HttpOptions } from './http';
-import { isOutage, whatFailed } from './outage';
+import { isOutage, outageText } from './outage';
 
 const answering = (...texts: string[]) => {
   const fetch = vi.spyOn(globalThis, 'fetch');
@@ -68,7 +68,7 @@ it.each([
   const ask = () => TestBed.inject(Http).send({ url: '/', cache: true });
   const failure = await ask().catch((answer: HttpAnswer) => answer);
   expect(failure).toMatchObject({ data: null });
-  expect([isOutage(failure), whatFailed(failure.status)]).toEqual([true, 'Something went wrong']);
+  expect([isOutage(failure), outageText(failure.status)]).toEqual([true, 'Something went wrong']);
   expect(await ask()).toMatchObject({ data: {} });
 });
 
@@ -95,7 +95,7 @@ describe('a request that gets no response', () => {
     expect(ended).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1000);
     const [failure] = ended.mock.calls[0];
-    expect([isOutage(failure), whatFailed(failure.status)]).toEqual([true, 'Something went wrong']);
+    expect([isOutage(failure), outageText(failure.status)]).toEqual([true, 'Something went wrong']);
     expect(isStopped()).toBe(true);
   });
 });

@@ -1,8 +1,8 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import type { EarlyAnswer } from '../mobile-data';
 import { withQuery } from './address';
-import { inForm } from './answer-form';
-import { within } from './time-limit';
+import { normalizeFields } from './answer-form';
+import { withTimeout } from './time-limit';
 
 export interface HttpOptions {
   url: string;
@@ -36,8 +36,8 @@ export interface HttpOptions {
 
 export interface HttpAnswer<T = unknown> {
   /**
-   * The body, converted by `inForm`, or null without a response. For an empty body, this is an empty text. It is falsy,
-   * and can be destructured like an object without fields.
+   * The body, converted by `normalizeFields`, or null without a response. For an empty body, this is an empty text. It
+   * is falsy, and can be destructured like an object without fields.
    */
   data: T;
   /**
@@ -77,13 +77,13 @@ export class Http {
     try {
       // Runs outside Angular's zone, because nothing on the screen changes before the whole response has arrived.
       const limit = config.takesLong ? 3 * MINUTE : MINUTE;
-      const fetched = () =>
-        this.zone.runOutsideAngular(() => within(limit, signal => fetchWhole(address, config, signal)));
-      const answered = (cache && this.cached.get(address)) || (await fetched());
+      const fetchAnswer = () =>
+        this.zone.runOutsideAngular(() => withTimeout(limit, signal => fetchWithText(address, config, signal)));
+      const answered = (cache && this.cached.get(address)) || (await fetchAnswer());
       const { text, ...head } = answered;
       answer.status = UNREADABLE;
       const isSuccess = head.status < 300;
-      const data = config.unread && isSuccess ? '' : parsed(text, { isSuccess, url });
+      const data = config.unread && isSuccess ? '' : parseBody(text, { isSuccess, url });
       Object.assign(answer, head, { data });
       if (cache && isSuccess) this.cached.set(address, answered);
     } catch (error) {
@@ -103,12 +103,12 @@ type Answered = Omit<EarlyAnswer, 'text'> & { text?: string };
  */
 const underway = new Set<string>();
 
-async function fetchWhole(
+async function fetchWithText(
   address: string,
   { method = 'GET', data, headers, keepalive }: HttpOptions,
   signal: AbortSignal,
 ): Promise<Answered> {
-  const early = await takeEarly(address + (headers?.['Authorization'] ?? ''));
+  const early = await takeEarlyAnswer(address + (headers?.['Authorization'] ?? ''));
   if (early) return early;
   const asIs = data === undefined || typeof data === 'string' || data instanceof FormData || data instanceof Blob;
   const isAgain = underway.has(address);
@@ -134,7 +134,7 @@ async function fetchWhole(
  * Returns the response if the start page has sent the same request before the app ran. Each of these responses is used
  * only once.
  */
-function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
+function takeEarlyAnswer(key: string): Promise<EarlyAnswer | undefined> | undefined {
   const answer = qv.early?.[key];
   delete qv.early?.[key];
   return answer;
@@ -144,14 +144,14 @@ function takeEarly(key: string): Promise<EarlyAnswer | undefined> | undefined {
  * Parses the body of a response. Throws an error if the body was cut off. Also throws if the response is successful,
  * but neither JSON nor a single word, such as the login page of a Wi-Fi network.
  */
-function parsed(text: string | undefined, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
+function parseBody(text: string | undefined, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
   if (text === undefined) throw new Error('The answer was cut off');
   const word = text.trim();
   if (!word || word === 'null') return '';
   try {
     const value: unknown = JSON.parse(word);
     // Returns a code with many digits as a text, because a number would round it.
-    return typeof value === 'number' && String(value) !== word ? word : inForm(value, url);
+    return typeof value === 'number' && String(value) !== word ? word : normalizeFields(value, url);
   } catch (error) {
     if (isSuccess && !IS_WORD.test(word)) throw error;
     return word;

@@ -12,7 +12,11 @@ afterEach(() => void vi.useRealTimers());
 it('shows the given elements while they load, and the page’s indicator if no element is given', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
-  const done = [loading.raise(list), loading.raise({ element: list, activeClass: 'busy' }), loading.raise(undefined)];
+  const done = [
+    loading.showLoading(list),
+    loading.showLoading({ element: list, activeClass: 'busy' }),
+    loading.showLoading(undefined),
+  ];
   vi.runAllTimers();
   expect([list.style.display, list.className]).toEqual(['block', 'busy']);
   expect(document.querySelector('loader.shown')).toBeTruthy();
@@ -30,9 +34,9 @@ it('counts each screen separately, and doesn’t hide an element that is loading
   const location = TestBed.inject(Location);
   loading.hideLoadingAfter = 100;
   location.go('/cart?sort=1');
-  const done = loading.raise(list);
+  const done = loading.showLoading(list);
   location.go('/home');
-  loading.raise(list);
+  loading.showLoading(list);
   expect([loading.getCount(list), loading.getCount(list, '/cart')]).toEqual([1, 1]);
   done();
   expect([loading.getCount(list), loading.getCount(list, '/cart')]).toEqual([1, 0]);
@@ -46,13 +50,13 @@ it('marks the tapped button during requests that the tap has caused, but not dur
   const button = document.body.appendChild(document.createElement('button'));
   const isAwaited = () => [button, document.body].map(each => each.classList.contains('awaited'));
   button.click();
-  const first = loading.raise(null);
+  const first = loading.showLoading(null);
   vi.runAllTimers();
-  const other = loading.raise(null);
+  const other = loading.showLoading(null);
   expect(isAwaited()).toEqual([true, true]);
   first();
   // A request that begins right after the response counts as caused by the tap, too.
-  const second = loading.raise(null);
+  const second = loading.showLoading(null);
   expect(isAwaited()).toEqual([true, true]);
   second();
   expect(isAwaited()).toEqual([false, false]);

@@ -51,11 +51,11 @@ export class Loading {
    * Raises the count of an element by one. Returns a function that lowers it again. Without an element, the tapped
    * button also shows that something is loading.
    */
-  raise(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {
+  showLoading(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {
     const { element, activeClass } =
       target && 'element' in target ? target : { element: target, activeClass: undefined };
     const path = this.counter(element, 1, { activeClass });
-    const end = element ? undefined : this.presses.wait(press);
+    const end = element ? undefined : this.presses.markAwaited(press);
     return () => {
       this.counter(element, -1, { activeClass, path });
       end?.();

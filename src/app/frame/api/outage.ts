@@ -13,8 +13,8 @@ export const isOutage = (error: unknown): boolean => {
  * Returns the text that tells the shopper why data is missing. It depends on the request's status or, without one, on
  * whether the device is online.
  */
-export const whatFailed = (status?: number): string =>
+export const outageText = (status?: number): string =>
   (status ?? navigator.onLine) ? 'Something went wrong' : 'No Internet connection';
 
 /** Whether the requested object doesn't exist. The link may be old, or another device may have deleted the object. */
-export const isGone = (error: unknown): boolean => (error as Partial<RequestError>).statusCode === 404;
+export const isNotFound = (error: unknown): boolean => (error as Partial<RequestError>).statusCode === 404;

@@ -25,18 +25,18 @@ export class Presses {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    const press = ({ target }: Event) => {
+    const noteTap = ({ target }: Event) => {
       const element = (target as Element).closest('a, button, label, [role=button]');
-      if (element) this.follow((this.latest = { element }));
+      if (element) this.attributeRequestsTo((this.latest = { element }));
     };
-    this.zone.runOutsideAngular(() => document.addEventListener('click', press, { capture: true }));
+    this.zone.runOutsideAngular(() => document.addEventListener('click', noteTap, { capture: true }));
   }
 
   /**
    * Sets `current` for a moment, so that requests that begin now count as caused by this tap. Does nothing if there has
    * been a newer tap.
    */
-  follow(press: Press): void {
+  attributeRequestsTo(press: Press): void {
     if (press !== this.latest) return;
     clearTimeout(this.timer);
     this.current = press;
@@ -47,21 +47,21 @@ export class Presses {
    * Call this when another screen has opened. The screen itself shows what it is loading, so that no longer counts for
    * the tap.
    */
-  end(): void {
+  forgetTap(): void {
     this.latest = this.current = null;
   }
 
   /** Marks the tapped element as waiting, until the returned function is called. */
-  wait(press: Press | null): () => void {
+  markAwaited(press: Press | null): () => void {
     if (!press) return () => undefined;
-    this.count(press, 1);
+    this.changeAwaitedCount(press, 1);
     return () => {
-      this.count(press, -1);
-      this.follow(press);
+      this.changeAwaitedCount(press, -1);
+      this.attributeRequestsTo(press);
     };
   }
 
-  private count({ element }: Press, delta: number): void {
+  private changeAwaitedCount({ element }: Press, delta: number): void {
     for (const each of [element, document.body]) {
       const count = (this.counts.get(each) ?? 0) + delta;
       this.counts.set(each, count);

@@ -4,5 +4,5 @@ import type { ApiOptions, RequestError } from './types';
 /**
  * Shows the central alert for a failed request whose options have suppressed it. `apiOptions` replace those options.
  */
-export const tellFailure = (events: Events, failure: unknown, apiOptions: ApiOptions = {}): void =>
+export const alertFailure = (events: Events, failure: unknown, apiOptions: ApiOptions = {}): void =>
   events.emit('qvApi.error', { ...(failure as RequestError), apiOptions });

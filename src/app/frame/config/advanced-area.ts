@@ -46,12 +46,12 @@ export function advancedAreaSettings(retailer: RetailerSettings): ByLanguage<Adv
     Object.values(LANGUAGES).map(languageId => {
       const own = settings.findLast(each => each.languageId === languageId && each.id) ?? {};
       const given = merged({ ...defaults, retailerId: retailer.id, languageId }, own);
-      return [languageId, { ...given, ...Object.fromEntries(RECORDS.map(name => [name, record(given[name])])) }];
+      return [languageId, { ...given, ...Object.fromEntries(RECORDS.map(name => [name, parseRecord(given[name])])) }];
     }),
   );
 }
 
-const record = (value: unknown) => (typeof value === 'string' ? tryParseJson(value, {}) : (value ?? {}));
+const parseRecord = (value: unknown) => (typeof value === 'string' ? tryParseJson(value, {}) : (value ?? {}));
 
 const defaults = {
   scenarioId: 0,

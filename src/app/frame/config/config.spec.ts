@@ -59,7 +59,7 @@ async function start(
       { provide: APP_BASE_HREF, useValue: '/' },
       { provide: PlatformLocation, useClass: BrowserPlatformLocation },
       { provide: Api, useValue: { request } },
-      { provide: Reload, useValue: { startAt: reload } },
+      { provide: Reload, useValue: { reloadAt: reload } },
       { provide: Session, useValue: user },
     ],
   });

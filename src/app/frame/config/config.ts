@@ -5,11 +5,11 @@ import { EnLanguage, Language, languages, loadTexts } from '../../translations/l
 import type { ContactUsPageDesign } from './contact-us-design';
 import { RETAILER_STATUSES } from '../enums';
 import { Events } from '../events';
-import { useDisplay } from '../filters/display';
-import { hook } from '../hook';
+import { setDisplay } from '../filters/display';
+import { declareHook } from '../hook';
 import { tryParseJson } from '../json';
 import { type DeviceKey, onDevice } from '../kept';
-import { insist } from '../later';
+import { loadWithRetries } from '../later';
 import type { MobileData } from '../mobile-data';
 import { CHOSEN_LANGUAGE } from '../reload';
 import { Destination } from '../routing/destination';
@@ -31,7 +31,7 @@ declare module '../events' {
 export interface ConfigRecords {}
 
 /** Sets the branch and area with which the app starts. Called when the retailer's configuration is loaded. */
-export const RESTORE_AREA = hook<() => Promise<void>>('restoring the area of Config');
+export const RESTORE_AREA = declareHook<() => Promise<void>>('restoring the area of Config');
 
 const PageData = class {
   constructor() {
@@ -79,18 +79,18 @@ export class Config extends PageData {
 
   constructor() {
     super();
-    useDisplay(this);
+    setDisplay(this);
     const url = this.location.path();
     this.isPrerender = navigator.userAgent.includes('QVPrerenderService;');
-    const moved = takeItem('preventDialogsOnLoad');
+    const moved = readAndRemoveItem('preventDialogsOnLoad');
     this.hasChosenBranch = moved === 'chosen';
     this.preventDialogsOnLoad = !!moved || queryOf(url).has('userConfirmationToken') || this.isPrerender;
-    const zipCode = takeItem('zentaroZipCode');
+    const zipCode = readAndRemoveItem('zentaroZipCode');
     if (zipCode) onDevice.setItem('zentaroArea', zipCode);
 
-    const language = (id: number) => languages.find(each => each.id === id);
-    this.retailerLanguage = language(this.retailerLanguageId) ?? languages[0];
-    this.applyLanguage(language(Number(onDevice.getItem(CHOSEN_LANGUAGE))) ?? this.retailerLanguage);
+    const findLanguage = (id: number) => languages.find(each => each.id === id);
+    this.retailerLanguage = findLanguage(this.retailerLanguageId) ?? languages[0];
+    this.applyLanguage(findLanguage(Number(onDevice.getItem(CHOSEN_LANGUAGE))) ?? this.retailerLanguage);
     const first = this.language;
     const errors = inject(ErrorHandler);
     this.texts = this.loadTexts(first).catch(error => {
@@ -173,7 +173,7 @@ export class Config extends PageData {
   /** Loads the texts of a language, and those of the retailer's main language, which replace missing texts. */
   private async loadTexts(language: Language): Promise<void> {
     const needed = language === EnLanguage ? [] : [language, this.retailerLanguage];
-    await insist(() => Promise.all(needed.map(loadTexts)));
+    await loadWithRetries(() => Promise.all(needed.map(loadTexts)));
   }
 
   /**
@@ -182,7 +182,7 @@ export class Config extends PageData {
    */
   private async start(): Promise<void> {
     try {
-      this.takeRetailer(await this.injector.get(Retailer).getRetailerSettings());
+      this.applyRetailerSettings(await this.injector.get(Retailer).getRetailerSettings());
       await this.injector.get(RESTORE_AREA)();
     } catch (error) {
       console.error(error);
@@ -191,7 +191,7 @@ export class Config extends PageData {
     this.events.emit('config.initiated');
   }
 
-  private takeRetailer(retailer: RetailerSettings): void {
+  private applyRetailerSettings(retailer: RetailerSettings): void {
     const { settings } = retailer;
     this.retailer = retailer;
     this.defaultWeightUnitNames = retailer.defaultWeightUnitNames ?? {};
@@ -210,7 +210,7 @@ export class Config extends PageData {
   }
 }
 
-function takeItem(key: DeviceKey): string | null {
+function readAndRemoveItem(key: DeviceKey): string | null {
   const value = onDevice.getItem(key);
   onDevice.removeItem(key);
   return value;

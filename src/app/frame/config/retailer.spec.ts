@@ -190,7 +190,7 @@ describe('the main domain', () => {
     expect(await retailer.getRetailerMainDomain()).toBe(domain);
     await retailer.getRetailerMainDomain();
     expect(request).toHaveBeenCalledTimes(Math.max(1, Object.keys(answers).length));
-    expect(retailer.isOwnAddress('https://shop.example/x')).toBe(domain !== API_BASE_URL);
-    expect(retailer.isOwnAddress(`${API_BASE_URL}x`)).toBe(true);
+    expect(retailer.isBackEndUrl('https://shop.example/x')).toBe(domain !== API_BASE_URL);
+    expect(retailer.isBackEndUrl(`${API_BASE_URL}x`)).toBe(true);
   });
 });

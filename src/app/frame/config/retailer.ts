@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { inForm } from '../api/answer-form';
+import { normalizeFields } from '../api/answer-form';
 import { Api } from '../api/api';
 import type { RequestError } from '../api/types';
 import { API_BASE_URL, MOBILE_SERVICE_ID } from '../enums';
@@ -55,7 +55,7 @@ export class Retailer {
   private checking?: ReturnType<typeof setTimeout>;
   private domain?: Promise<string>;
   /** The origins that are known to be the back end's. Only requests to these contain the login token. */
-  private readonly ownOrigins = new Set([origin(API_BASE_URL)]);
+  private readonly ownOrigins = new Set([originOf(API_BASE_URL)]);
   private cameraPopup?: Promise<{ CameraPermissionPopup?: CameraPermissionPopup }>;
   private updatePopup?: Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }>;
 
@@ -73,16 +73,16 @@ export class Retailer {
    * waiting.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
-    this.settings ??= this.load(true).catch(error => {
+    this.settings ??= this.loadSettings(true).catch(error => {
       this.settings = undefined;
       throw error;
     });
-    if (Date.now() >= this.staleAt) void this.renew();
+    if (Date.now() >= this.staleAt) void this.reloadSettings();
     return this.settings;
   }
 
   /** The latest configuration, or undefined if none is loaded yet. */
-  get current(): RetailerSettings | undefined {
+  get latestSettings(): RetailerSettings | undefined {
     return this.latest;
   }
 
@@ -94,7 +94,7 @@ export class Retailer {
     this.checking ??= setTimeout(
       () => {
         this.checking = undefined;
-        void this.renew();
+        void this.reloadSettings();
       },
       this.askedAt + AGAIN_AFTER - Date.now(),
     );
@@ -116,35 +116,35 @@ export class Retailer {
 
   /** Returns the URL, with a "/" at its end, to which the relative URLs of requests are appended. Never rejects. */
   getRetailerMainDomain(): Promise<string> {
-    return (this.domain ??= this.findDomain().then(domain => {
-      this.ownOrigins.add(origin(domain));
+    return (this.domain ??= this.findMainDomain().then(domain => {
+      this.ownOrigins.add(originOf(domain));
       return domain;
     }));
   }
 
   /** Whether a URL belongs to the back end. Only then may a request to it contain the login token. */
-  isOwnAddress(url: string): boolean {
-    return this.ownOrigins.has(origin(url));
+  isBackEndUrl(url: string): boolean {
+    return this.ownOrigins.has(originOf(url));
   }
 
-  private async renew(): Promise<void> {
+  private async reloadSettings(): Promise<void> {
     this.staleAt = Infinity;
-    const settings = await this.load(false).catch(() => undefined);
+    const settings = await this.loadSettings(false).catch(() => undefined);
     if (!settings) return void (this.staleAt = Date.now() + AGAIN_AFTER);
     this.settings = Promise.resolve(settings);
     this.events.emit('retailer.renewed', settings);
   }
 
-  private async load(isFirst: boolean): Promise<RetailerSettings> {
+  private async loadSettings(isFirst: boolean): Promise<RetailerSettings> {
     this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
     // Converts the retailers in the page only the first time. Later, they may have circular references, because the app
     // adds its own data to them.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
-    for (const each of onPage) parseSettings(inForm(each, CONFIGURATION.url));
-    const retailer = embedded ?? parseSettings(await this.fetch(isFirst));
+    for (const each of onPage) parseSettings(normalizeFields(each, CONFIGURATION.url));
+    const retailer = embedded ?? parseSettings(await this.requestSettings(isFirst));
     if (!embedded) this.staleAt = Date.now() + HELD_FOR;
-    this.rotatePicture(retailer);
+    this.chooseNextPicture(retailer);
     const videos = retailer.homePageVideos ?? [];
     retailer.homePageActiveVideo =
       videos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
@@ -154,7 +154,7 @@ export class Retailer {
     return (this.latest = retailer);
   }
 
-  private async fetch(isFirst: boolean): Promise<RetailerSettings> {
+  private async requestSettings(isFirst: boolean): Promise<RetailerSettings> {
     for (let pause = FIRST_AGAIN_AFTER; ; pause = Math.min(2 * pause, AGAIN_AFTER)) {
       try {
         const retailer = await this.api.request<RetailerSettings>(
@@ -172,7 +172,7 @@ export class Retailer {
       } catch (failure) {
         if (!isFirst) throw failure;
         const { status = 0 } = failure as Partial<RequestError>;
-        await this.pause(pause, status);
+        await this.waitForRetry(pause, status);
       }
     }
   }
@@ -180,7 +180,7 @@ export class Retailer {
   /**
    * Waits before the request is repeated. Meanwhile, the screen shows the failure, and the shopper can retry at once.
    */
-  private async pause(ms: number, status: number): Promise<void> {
+  private async waitForRetry(ms: number, status: number): Promise<void> {
     let timer!: ReturnType<typeof setTimeout>;
     await new Promise<void>(retry => {
       this.failure = { status, retry };
@@ -190,7 +190,7 @@ export class Retailer {
     this.failure = { status };
   }
 
-  private rotatePicture({ homePageImages = [] }: RetailerSettings): void {
+  private chooseNextPicture({ homePageImages = [] }: RetailerSettings): void {
     const pictures = homePageImages.filter(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID);
     if (!pictures.length) return;
     const last = Number(onDevice.getItem(PICTURE_INDEX) ?? 0);
@@ -199,7 +199,7 @@ export class Retailer {
     this.backgroundImage = pictures[index].url;
   }
 
-  private async findDomain(): Promise<string> {
+  private async findMainDomain(): Promise<string> {
     if (qv.mobileData.apiUrl) return qv.mobileData.apiUrl;
     const get = <T>(url: string) => this.api.request<T>({ url }, { fireAndForgot: true });
     try {
@@ -213,4 +213,4 @@ export class Retailer {
   }
 }
 
-const origin = (url: string) => new URL(url, location.href).origin;
+const originOf = (url: string) => new URL(url, location.href).origin;

@@ -4,5 +4,5 @@ import type { Config } from './config';
  * Returns a date whose UTC fields contain the retailer's local time. The back end writes slots and their days like
  * this.
  */
-export const onShopClock = (moment: Date | string | number, { timeZoneOffset }: Pick<Config, 'timeZoneOffset'>): Date =>
+export const toShopTime = (moment: Date | string | number, { timeZoneOffset }: Pick<Config, 'timeZoneOffset'>): Date =>
   new Date(new Date(moment).getTime() - timeZoneOffset * 60_000);

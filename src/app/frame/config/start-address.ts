@@ -1,5 +1,5 @@
 import { tryParseJson } from '../json';
-import { inLanguage } from '../routing/language-path';
+import { withLanguage } from '../routing/language-path';
 
 /** The login, branch and organisation in the URL with which the app was opened. */
 export interface LoginAsData {
@@ -43,32 +43,32 @@ export function withParams(url: string, changes: Record<string, string | null>):
  */
 export function readStartAddress(url: string): StartAddress {
   const query = queryOf(url);
-  const number = (name: string) => (query.get(name) ? Number(query.get(name)) : undefined);
+  const numberParam = (name: string) => (query.get(name) ? Number(query.get(name)) : undefined);
   const loginAsData: LoginAsData = {
-    branchId: number('branchId') || undefined,
-    userId: number('userId') || undefined,
+    branchId: numberParam('branchId') || undefined,
+    userId: numberParam('userId') || undefined,
     loyaltyClubCardId: query.get('loyaltyClubCardId') ?? undefined,
-    organization: organizationOf(query.get('organization')),
+    organization: parseOrganization(query.get('organization')),
   };
   const start: StartAddress = { loginAsData, address: url };
-  const leadTo = (path: string, ...used: string[]) => {
+  const setAddress = (path: string, ...used: string[]) => {
     const rest = withParams(url, Object.fromEntries(used.map(name => [name, null])));
     start.address = path + rest.slice(pathOf(rest).length);
   };
   const [token, id, inviteId, promotionId] = ['token', 'id', 'inviteId', 'promotionId'].map(name => query.get(name));
   if (token && id && query.has('loginOrRegister')) {
     start.signOn = { userId: id, token };
-    const path = query.get('externalReturn') === 'app.cart' ? inLanguage('/cart') : pathOf(url);
-    leadTo(path, 'token', 'id', 'loginOrRegister', 'externalReturn');
+    const path = query.get('externalReturn') === 'app.cart' ? withLanguage('/cart') : pathOf(url);
+    setAddress(path, 'token', 'id', 'loginOrRegister', 'externalReturn');
   } else if (token) {
     if (loginAsData.userId) loginAsData.token = token;
     // On other screens, the token stays in the URL. Otherwise, a reload would end the login.
-    if (pathOf(url) === '/') leadTo('/', 'token', 'id', 'loginOrRegister');
+    if (pathOf(url) === '/') setAddress('/', 'token', 'id', 'loginOrRegister');
   } else if (query.get('resetPasswordCode') && query.get('email')) {
-    leadTo(inLanguage('/forgotten-password'), 'loginOrRegister');
+    setAddress(withLanguage('/forgotten-password'), 'loginOrRegister');
   } else if (inviteId && promotionId) {
     start.invitation = { inviteId, promotionId };
-    leadTo(pathOf(url), 'inviteId', 'promotionId');
+    setAddress(pathOf(url), 'inviteId', 'promotionId');
   }
   return start;
 }
@@ -76,7 +76,7 @@ export function readStartAddress(url: string): StartAddress {
 /**
  * Parses the organisation from the URL. Returns undefined if it isn't an object, because a URL may contain anything.
  */
-function organizationOf(text: string | null): LoginAsData['organization'] {
+function parseOrganization(text: string | null): LoginAsData['organization'] {
   const value = tryParseJson<LoginAsData['organization'] | null>(text, null);
   if (!value || typeof value !== 'object' || Array.isArray(value)) return undefined;
   const branches = Array.isArray(value.branches) ? value.branches.filter(each => !!each?.id) : undefined;

@@ -5,8 +5,8 @@ import { OpenDialog } from './open-dialog';
 /**
  * For components in a dialog. If the shopper returns to the dialog with "back", scrolls the element to where it was.
  */
-export function keepScrolled(element: () => HTMLElement): void {
+export function restoreScrollOnBack(element: () => HTMLElement): void {
   const zone = inject(NgZone);
-  const top = inject(OpenDialog).keep('top', () => element().scrollTop);
+  const top = inject(OpenDialog).keepForBack('top', () => element().scrollTop);
   if (top) afterNextRender(() => zone.runOutsideAngular(() => scrollBack(element(), top)));
 }

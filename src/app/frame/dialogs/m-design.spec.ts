@@ -43,7 +43,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
-  while (count() || design.activeDialog || design.isAsking) {
+  while (count() || design.activeDialog || design.wouldReloadLoseDialog) {
     design.hide();
     await new Promise(resolve => setTimeout(resolve, 20));
   }
@@ -71,9 +71,9 @@ it('opens the second dialog when the first one is closed, and returns each one�
 it('isAsking is false while the only dialog is one that opens again at the next start of the app', async () => {
   open('greeting', { comesAgain: true });
   await shown(1);
-  expect(design.isAsking).toBe(false);
+  expect(design.wouldReloadLoseDialog).toBe(false);
   open('news');
-  expect(design.isAsking).toBe(true);
+  expect(design.wouldReloadLoseDialog).toBe(true);
 });
 
 it('opens a dialog above one with “multiple”, but with “multiple: false”, it waits until all are closed', async () => {

@@ -3,14 +3,14 @@ import { StateService, Transition, TransitionService, UrlService } from '@uirout
 import { EnLanguage, loadTexts } from '../../translations/languages';
 import { Loading } from '../api/loading';
 import { Events } from '../events';
-import { insist, later } from '../later';
+import { loadWithRetries, preloadWhenIdle } from '../later';
 import { Root } from '../root';
 import type { LinkedErrors } from '../linked-errors';
 import { quietly } from '../quietly';
 import { OpenDialog } from './open-dialog';
 import { DialogOptions } from './options';
 import { QV_URL_DIALOG_QUERY_PARAMS } from './params';
-import { stopSecondTap } from './second-tap';
+import { ignoreQuickTaps } from './second-tap';
 
 declare module '../events' {
   interface AppEvents {
@@ -58,12 +58,12 @@ export class MDesign {
   private latest: Promise<unknown> = Promise.resolve();
 
   constructor() {
-    later(() => import('./show-dialog'));
-    later(loadAlert);
-    later(() => loadTexts(EnLanguage));
+    preloadWhenIdle(() => import('./show-dialog'));
+    preloadWhenIdle(loadAlert);
+    preloadWhenIdle(() => loadTexts(EnLanguage));
     const transitions = inject(TransitionService);
     transitions.onCreate({}, transition => void this.before.set(transition, this.openDialogs));
-    transitions.onStart({}, transition => this.guard(transition), { priority: -10 });
+    transitions.onStart({}, transition => this.refuseUnderDialog(transition), { priority: -10 });
   }
 
   /** The top dialog. Dialogs that are being closed don't count. */
@@ -77,7 +77,7 @@ export class MDesign {
   }
 
   /** Whether a reload would lose an open or waiting dialog, because the next start doesn't open it again. */
-  get isAsking(): boolean {
+  get wouldReloadLoseDialog(): boolean {
     return [...this.openDialogs, ...this.waiting].some(({ options }) => !options.comesAgain);
   }
 
@@ -85,14 +85,14 @@ export class MDesign {
    * Returns the open dialogs that were already open when the transition began, the top one last. Newer dialogs aren't
    * included, because they stay open above the next screen. With `above`, returns only the dialogs above that one.
    */
-  openBefore(transition: Transition, above?: OpenDialog): OpenDialog[] {
+  dialogsOpenBefore(transition: Transition, above?: OpenDialog): OpenDialog[] {
     const before = this.before.get(transition.originalTransition());
     const start = above ? this.stack.indexOf(above) + 1 : 0;
     return this.stack.slice(start).filter(dialog => isOpen(dialog) && before?.includes(dialog));
   }
 
   get isCurrentUrlADialog(): boolean {
-    return namesDialog(this.url.url());
+    return hasDialogParam(this.url.url());
   }
 
   /**
@@ -110,20 +110,20 @@ export class MDesign {
   /** Shows an alert. Resolves when it is closed, in whatever way. */
   async alert(message: string | (Message & { buttonText?: string }), targetEvent?: Event): Promise<void> {
     const { buttonText: ok, ...rest } = typeof message === 'string' ? { content: message } : message;
-    await this.ask({ ...rest, ok }, targetEvent);
+    await this.askYesOrNo({ ...rest, ok }, targetEvent);
   }
 
   /** Asks the shopper a question. Returns whether they tapped OK. */
   async confirm(message: string | Question, targetEvent?: Event): Promise<boolean> {
     const question = typeof message === 'string' ? { content: message } : message;
-    return !!(await this.ask({ cancel: 'Cancel', ...question }, targetEvent));
+    return !!(await this.askYesOrNo({ cancel: 'Cancel', ...question }, targetEvent));
   }
 
   /**
    * Asks the shopper a question. Returns true if they tapped OK, false if they tapped the other button, and undefined
    * if they closed the dialog in another way.
    */
-  ask(question: Question, targetEvent?: Event): Promise<boolean | undefined> {
+  askYesOrNo(question: Question, targetEvent?: Event): Promise<boolean | undefined> {
     const { title, content, markup, ok, cancel, isDangerous, ...options } = question;
     const inputs = { title, content, markup, ok, cancel, isDangerous };
     return quietly(
@@ -155,9 +155,9 @@ export class MDesign {
    * done, no dialog is waiting, and no open dialog refuses the change of the screen. Otherwise, the change would fail,
    * and might close a dialog that the shopper hasn't read.
    */
-  async allClosed(): Promise<void> {
+  async waitUntilNoneBlocks(): Promise<void> {
     await this.waitForInitDialog();
-    while (this.guarding.length || this.waiting.length) await this.events.next('mDesign.closed');
+    while (this.blockingDialogs.length || this.waiting.length) await this.events.next('mDesign.closed');
   }
 
   /** Resolves when the dialogs at the start of the app are done. While the shop is closed, it never resolves. */
@@ -171,8 +171,8 @@ export class MDesign {
   }
 
   /** The open dialogs that refuse a change of the screen. */
-  private get guarding(): OpenDialog[] {
-    return this.stack.filter(dialog => isOpen(dialog) && isGuarding(dialog));
+  private get blockingDialogs(): OpenDialog[] {
+    return this.stack.filter(dialog => isOpen(dialog) && isBlocking(dialog));
   }
 
   private async open(dialog: OpenDialog): Promise<void> {
@@ -192,16 +192,16 @@ export class MDesign {
       (below?.settle ? below.opener : (document.activeElement as HTMLElement));
     this.stack.push(dialog);
     // The same button could be tapped again until the dialog is visible.
-    stopSecondTap();
+    ignoreQuickTaps();
     this.events.emit('mDesign.shown');
     try {
       // Also waits for the dialogs that were opened before. Otherwise, this one would be below them if its code is
       // loaded sooner.
       const texts = quietly(loadTexts(EnLanguage));
-      const code = insist(() => Promise.all([import('./show-dialog'), options.load()]));
+      const code = loadWithRetries(() => Promise.all([import('./show-dialog'), options.load()]));
       const ready = Promise.all([code, this.latest, texts]);
       this.latest = quietly(ready);
-      const [[{ showDialog }, component]] = await ready.finally(this.loading.raise(null));
+      const [[{ showDialog }, component]] = await ready.finally(this.loading.showLoading(null));
       if (!dialog.settle) {
         dialog.shown = showDialog(this.injector, component, dialog);
         await dialog.shown.closed;
@@ -219,8 +219,8 @@ export class MDesign {
   }
 
   /** Refuses to open another screen while a dialog is open. Closes that dialog if a tap outside would close it, too. */
-  private guard(transition: Transition): false | void {
-    const guarded = this.openBefore(transition).filter(isGuarding);
+  private refuseUnderDialog(transition: Transition): false | void {
+    const guarded = this.dialogsOpenBefore(transition).filter(isBlocking);
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
@@ -228,7 +228,7 @@ export class MDesign {
     if (from === to || (transition.dynamic() && transition.options().location !== true)) return;
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;
-    if (!refusing.length || namesDialog(from) || namesDialog(to)) return;
+    if (!refusing.length || hasDialogParam(from) || hasDialogParam(to)) return;
     const top = refusing.at(-1)!;
     if (top.options.clickOutsideToClose ?? true) top.cancel(new LocationChange());
     return false;
@@ -238,9 +238,9 @@ export class MDesign {
 const loadAlert = () => import('./alert/alert').then(m => m.AlertDialog);
 
 const isOpen = ({ settle }: OpenDialog) => !settle;
-const isGuarding = ({ options }: OpenDialog) => !options.dontPreventRouteChange;
+const isBlocking = ({ options }: OpenDialog) => !options.dontPreventRouteChange;
 
-const namesDialog = (url: string) => {
+const hasDialogParam = (url: string) => {
   const query = new URLSearchParams(url.split('?')[1]);
   return QV_URL_DIALOG_QUERY_PARAMS.some(name => query.has(name));
 };

@@ -15,8 +15,8 @@ export class OpenDialog {
    */
   settle?: () => void;
   /**
-   * The values that were registered with `keep`, as they were when the shopper left the dialog. Set if "back" has
-   * opened the dialog again.
+   * The values that were registered with `keepForBack`, as they were when the shopper left the dialog. Set if "back"
+   * has opened the dialog again.
    */
   kept?: Record<string, unknown>;
   private readonly keepers: Record<string, () => unknown> = {};
@@ -31,13 +31,13 @@ export class OpenDialog {
    * Registers a value that the dialog needs if the shopper returns to it with "back". Calls `get` for the value when
    * they leave the dialog. If they have returned, returns the value from then.
    */
-  keep<T>(name: string, get: () => T): T | undefined {
+  keepForBack<T>(name: string, get: () => T): T | undefined {
     this.keepers[name] = get;
     return this.kept?.[name] as T | undefined;
   }
 
-  /** The current values of all that is registered with `keep`, by name. */
-  get place(): Record<string, unknown> {
+  /** The current values of all that is registered with `keepForBack`, by name. */
+  get valuesToKeep(): Record<string, unknown> {
     return Object.fromEntries(Object.entries(this.keepers).map(([name, get]) => [name, get()]));
   }
 

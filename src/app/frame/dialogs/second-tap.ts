@@ -10,29 +10,29 @@ let isStopping = false;
  * Call this when something opens, closes or changes under the finger. Ignores further quick taps at the same place,
  * which would otherwise hit what has appeared there. The next tap after a pause, or at another place, works again.
  */
-export function stopSecondTap(): void {
+export function ignoreQuickTaps(): void {
   isStopping = true;
 }
 
-const check = (event: PointerEvent) => {
+const blockQuickTap = (event: PointerEvent) => {
   // Clicks by the keyboard have the `detail` 0. They are never ignored.
   if (!event.detail) return;
-  isStopping &&= goesOn(event);
+  isStopping &&= isQuickTap(event);
   last = event;
   if (isStopping) {
     event.preventDefault();
     event.stopPropagation();
-  } else if ((event.target as Element).closest('button[aria-expanded]')) stopSecondTap();
+  } else if ((event.target as Element).closest('button[aria-expanded]')) ignoreQuickTaps();
 };
 
 /**
  * Whether this tap belongs together with the one before. Browsers count quick clicks of a mouse in `detail`. Of quick
  * taps with a finger, they count only three, or none.
  */
-function goesOn({ detail, pointerType, timeStamp, clientX, clientY }: PointerEvent): boolean {
+function isQuickTap({ detail, pointerType, timeStamp, clientX, clientY }: PointerEvent): boolean {
   if (detail > 1) return true;
   if (pointerType === 'mouse' || !last) return false;
   return timeStamp - last.timeStamp < TOGETHER_MS && Math.hypot(clientX - last.clientX, clientY - last.clientY) < NEAR;
 }
 
-document.addEventListener('click', check, { capture: true });
+document.addEventListener('click', blockQuickTap, { capture: true });

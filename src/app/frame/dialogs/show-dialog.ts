@@ -4,7 +4,7 @@ import { InjectionToken, Injector, Type, inject } from '@angular/core';
 import { onCloseRequest } from '../close-request';
 import { DialogContainer } from './container/container';
 import { OpenDialog } from './open-dialog';
-import { stopSecondTap } from './second-tap';
+import { ignoreQuickTaps } from './second-tap';
 
 export interface Shown {
   closed: Promise<void>;
@@ -51,7 +51,7 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     // control would then highlight the close button for no reason.
     autoFocus:
       options.focusOnOpen === false || !(navigator.userActivation?.hasBeenActive ?? true) ? 'dialog' : 'first-tabbable',
-    restoreFocus: dialog.opener ? focusedInPlace(dialog.opener) : true,
+    restoreFocus: dialog.opener ? focusableWithoutScroll(dialog.opener) : true,
     closeOnNavigation: false,
     disableClose: true,
     providers: [{ provide: OpenDialog, useValue: dialog }],
@@ -63,7 +63,10 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
     // While a field with text has the focus, a tap outside is probably meant to close a phone's keyboard, so the dialog
     // stays open. This has to be checked before the click, because the field loses the focus first.
     let isTyping = false;
-    ref.overlayRef.backdropElement!.addEventListener('mousedown', () => (isTyping = hasText(document.activeElement)));
+    ref.overlayRef.backdropElement!.addEventListener(
+      'mousedown',
+      () => (isTyping = mayHaveText(document.activeElement)),
+    );
     ref.backdropClick.subscribe(() => isTyping || cancel());
   }
   let stopListening: (() => void) | undefined;
@@ -78,14 +81,14 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
   return {
     closed: new Promise(resolve =>
       ref.closed.subscribe(() => {
-        keepFocus();
+        restoreLostFocus();
         resolve();
       }),
     ),
     close: () => {
-      stopSecondTap();
+      ignoreQuickTaps();
       stopListening?.();
-      disarm(ref.overlayRef.overlayElement);
+      blockClicks(ref.overlayRef.overlayElement);
       ref.addPanelClass('dialog-leaving');
       ref.overlayRef.detachBackdrop();
       setTimeout(() => ref.close(), LEAVING_MS);
@@ -97,25 +100,26 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
  * Whether the element is a field with text. A frame always counts as one, because the fields of another site can't be
  * read.
  */
-const hasText = (element: Element | null): boolean =>
+const mayHaveText = (element: Element | null): boolean =>
   !!element?.matches('iframe, textarea, input:not([type=checkbox], [type=radio])') &&
   (element as HTMLInputElement).value !== '';
 
 /** Makes the opener get the focus back without scrolling the page, because the opener may be partly out of sight. */
-const focusedInPlace = (opener: HTMLElement) => ({ focus: () => opener.focus({ preventScroll: true }) }) as HTMLElement;
+const focusableWithoutScroll = (opener: HTMLElement) =>
+  ({ focus: () => opener.focus({ preventScroll: true }) }) as HTMLElement;
 
 /**
  * Focuses the dialog below, or else the screen, if the element that should get the focus back is gone. Otherwise, the
  * Tab key would begin at the top of the page.
  */
-function keepFocus(): void {
+function restoreLostFocus(): void {
   if (document.activeElement !== document.body) return;
   const below = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);
   (below ?? document.getElementById('main'))?.focus({ preventScroll: true });
 }
 
 /** Blocks clicks in a dialog that is being closed, because they could close the dialog below. */
-function disarm(dialog: HTMLElement): void {
+function blockClicks(dialog: HTMLElement): void {
   const stop = (event: Event) => {
     event.preventDefault();
     event.stopPropagation();

@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService, TransitionService, provideUIRouter } from '@uirouter/angular';
 import { MDesign } from './m-design';
-import { QvDialogUrlManager, showLinked, urlDialog } from './url-dialogs';
+import { QvDialogUrlManager, showUrlDialog, provideUrlDialog } from './url-dialogs';
 
 @Component({ template: '' })
 class Plain {}
@@ -11,14 +11,14 @@ const load = async () => Plain;
 
 it('another screen closes the dialogs above the one in the URL, but not one that opens meanwhile', async () => {
   const states = ['one', 'two'].map(name => ({ name, url: `/${name}?product`, component: Plain }));
-  const product = urlDialog({ queryParams: ['product'], show: () => showLinked({ load }) });
+  const product = provideUrlDialog({ queryParams: ['product'], show: () => showUrlDialog({ load }) });
   TestBed.configureTestingModule({ providers: [provideUIRouter({ states }), product] });
   const design = TestBed.inject(MDesign);
   const dialogs = TestBed.inject(QvDialogUrlManager);
   const state = TestBed.inject(StateService);
   await state.go('one');
   void dialogs.setDialogParams({ product: 7 });
-  await vi.waitFor(() => expect(dialogs.isOnTop).toBe(true));
+  await vi.waitFor(() => expect(dialogs.isUrlDialogOnTop).toBe(true));
   const open = () => {
     void design.dialog({ load, dontPreventRouteChange: true }).catch(() => undefined);
     return design.activeDialog!;

@@ -2,7 +2,7 @@ import { Injectable, InjectionToken, Injector, Provider, inject, runInInjectionC
 import { TargetState, Transition, UIRouter } from '@uirouter/angular';
 import { Deferred, deferred } from '../deferred';
 import { AppEvents, Events } from '../events';
-import { headStart } from '../head-start';
+import { waitUntilShown } from '../head-start';
 import { quietly } from '../quietly';
 import { Address } from '../routing/address';
 import { Destination } from '../routing/destination';
@@ -39,7 +39,7 @@ export interface UrlDialog<T> {
    * parameter's text.
    */
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
-  /** Opens the dialog with `showLinked()`, without waiting for anything before, and returns the promise of that. */
+  /** Opens the dialog with `showUrlDialog()`, without waiting for anything before, and returns the promise of that. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
   /** Whether "back" skips the dialog, because it is only a question or a message on the way to another screen. */
   isAskedOnce?: boolean;
@@ -55,7 +55,7 @@ const URL_DIALOG = new InjectionToken<UrlDialog<unknown>[]>('URL_DIALOG');
  * Registers a dialog that is opened by the URL, for the `setup` of a folder. If a URL contains several of these
  * dialogs, only the one that was registered last opens.
  */
-export const urlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
+export const provideUrlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
   provide: URL_DIALOG,
   multi: true,
   useValue: dialog,
@@ -65,7 +65,7 @@ export const urlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
  * Opens a dialog for `UrlDialog.show`. It opens above other dialogs, and allows another screen to open, because it is
  * closed when the URL changes.
  */
-export const showLinked = <C>(options: DialogOptions<C>): Promise<unknown> =>
+export const showUrlDialog = <C>(options: DialogOptions<C>): Promise<unknown> =>
   inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, comesAgain: true, ...options });
 
 interface Match {
@@ -87,11 +87,14 @@ interface Open extends Match {
   data?: unknown;
 }
 
-const without = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
-const paramsOf = ({ queryParams, dataQueryParams = [] }: UrlDialog<unknown>) => [...queryParams, ...dataQueryParams];
-const isSame = (one?: UrlParam, other?: UrlParam) =>
+const paramsAsNull = (names: readonly string[]) => Object.fromEntries(names.map(name => [name, null]));
+const paramNamesOf = ({ queryParams, dataQueryParams = [] }: UrlDialog<unknown>) => [
+  ...queryParams,
+  ...dataQueryParams,
+];
+const isSameParam = (one?: UrlParam, other?: UrlParam) =>
   one?.paramName === other?.paramName && one?.paramValue === other?.paramValue;
-const byAddress = (transition: Transition) => transition.originalTransition().options().source === 'url';
+const isByHistory = (transition: Transition) => transition.originalTransition().options().source === 'url';
 
 /**
  * Opens and closes dialogs according to the URL, so that they survive a reload, and "back" closes them. If another
@@ -119,29 +122,30 @@ export class QvDialogUrlManager {
     const { stateService, transitionService } = this.router;
     // Links on the screen lead to other screens without the open dialog, unless they contain its parameters themselves.
     const href = stateService.href.bind(stateService);
-    stateService.href = (to, params, options) => href(to, { ...this.withoutDialogs(), ...params }, options);
-    // Sets `headStart` before the first screen is drawn. Otherwise, that screen would be removed and created again.
-    transitionService.onBefore({}, transition => this.giveHeadStart(transition), { priority: 20, invokeLimit: 1 });
-    transitionService.onBefore({}, transition => this.leaveBehind(transition), { priority: 10 });
-    transitionService.onStart({}, transition => this.closeBefore(transition), { priority: -20 });
-    transitionService.onSuccess({}, transition => this.follow(transition), { priority: -20 });
+    stateService.href = (to, params, options) => href(to, { ...this.dialogParamsAsNull(), ...params }, options);
+    // Sets `waitUntilShown` before the first screen is drawn. Otherwise, that screen would be removed and created
+    // again.
+    transitionService.onBefore({}, transition => this.delayFirstScreen(transition), { priority: 20, invokeLimit: 1 });
+    transitionService.onBefore({}, transition => this.removeFromNextUrl(transition), { priority: 10 });
+    transitionService.onStart({}, transition => this.closeOrRefuse(transition), { priority: -20 });
+    transitionService.onSuccess({}, transition => this.updateFromUrl(transition), { priority: -20 });
   }
 
   /** Whether the top dialog is the one that the URL contains. */
-  get isOnTop(): boolean {
+  get isUrlDialogOnTop(): boolean {
     return !!this.open?.shown && this.design.activeDialog === this.open.shown;
   }
 
   /** Opens a dialog by adding these parameters to the URL. Returns the result of the dialog. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
-    if (!this.router.globals.current.name) await this.destination.arrival();
+    if (!this.router.globals.current.name) await this.destination.nextArrival();
     // If the shopper taps something else before a dialog is visible, they no longer want that dialog, and "back" skips
     // it. This doesn't apply to a dialog from a link, because the app may ask for a login before it opens.
     const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
     // While another screen is loading, a change with "replace" would be cancelled, because it would look like an update
     // by the previous screen.
     const location = isGivenUp && !this.router.globals.transition ? 'replace' : true;
-    await this.router.stateService.go('.', { ...this.withoutDialogs(), ...params }, { location });
+    await this.router.stateService.go('.', { ...this.dialogParamsAsNull(), ...params }, { location });
     const { open } = this;
     if (!open || String(params[open.param.paramName]) !== open.param.paramValue) throw new Error("Didn't open");
     open.isPressed = true;
@@ -153,7 +157,7 @@ export class QvDialogUrlManager {
    * from the URL.
    */
   backClose(): Promise<void> {
-    return (this.goingBack ??= this.goBack().finally(() => (this.goingBack = undefined)));
+    return (this.goingBack ??= this.goBackBeforeDialog().finally(() => (this.goingBack = undefined)));
   }
 
   /** Stores data that is known already, so that the dialog's `paramResolve` needn't load it. */
@@ -161,29 +165,29 @@ export class QvDialogUrlManager {
     this.saved.set(paramName, data);
   }
 
-  private async goBack(): Promise<void> {
-    const rest = this.withoutDialogs();
+  private async goBackBeforeDialog(): Promise<void> {
+    const rest = this.dialogParamsAsNull();
     if (!Object.keys(rest).length) return;
     const { position, dialogPosition } = this.address.entry;
     // Looks at the URL instead of `open`, because the dialog itself may be closed already.
-    const location = this.inAddress.some(({ isAskedOnce }) => isAskedOnce) ? 'replace' : true;
+    const location = this.dialogsInUrl.some(({ isAskedOnce }) => isAskedOnce) ? 'replace' : true;
     if (!dialogPosition) return void (await this.router.stateService.go('.', rest, { location }));
     this.address.historyGo(dialogPosition - position - 1);
-    await Promise.race([this.destination.arrival(), wait(500)]);
+    await Promise.race([this.destination.nextArrival(), wait(500)]);
   }
 
   /** The registered dialogs whose parameters are in the URL. */
-  private get inAddress(): UrlDialog<unknown>[] {
+  private get dialogsInUrl(): UrlDialog<unknown>[] {
     const { params } = this.router.globals;
     return this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
   }
 
   /** Returns the parameters of these dialogs with the value null, which removes them from the URL. */
-  private withoutDialogs(): Record<string, null> {
-    return without(this.inAddress.flatMap(paramsOf));
+  private dialogParamsAsNull(): Record<string, null> {
+    return paramsAsNull(this.dialogsInUrl.flatMap(paramNamesOf));
   }
 
-  private named(transition: Transition): Match[] {
+  private findMatches(transition: Transition): Match[] {
     const values = transition.params();
     const present = (names: readonly string[] = []) => names.filter(name => values[name] != null);
     return this.dialogs.flatMap(dialog => {
@@ -196,42 +200,42 @@ export class QvDialogUrlManager {
   }
 
   private readonly canShow = ({ dialog, param }: Match): boolean =>
-    !dialog.canShow || this.run(() => dialog.canShow!(param));
+    !dialog.canShow || this.runInContext(() => dialog.canShow!(param));
 
-  private run<T>(fn: () => T): T {
+  private runInContext<T>(fn: () => T): T {
     return runInInjectionContext(this.injector, fn);
   }
 
-  private giveHeadStart(transition: Transition): void {
-    if (!this.named(transition).at(-1)?.dialog.comesFirst) return;
-    this.headStart = headStart(this.events.next('mDesign.shown')).then(() => (this.headStart = undefined));
+  private delayFirstScreen(transition: Transition): void {
+    if (!this.findMatches(transition).at(-1)?.dialog.comesFirst) return;
+    this.headStart = waitUntilShown(this.events.next('mDesign.shown')).then(() => (this.headStart = undefined));
   }
 
   /** Removes the current dialog from the URL of the next screen. */
-  private leaveBehind(transition: Transition): TargetState | void {
-    if (!transition.from().name || transition.from() === transition.to() || byAddress(transition)) return;
+  private removeFromNextUrl(transition: Transition): TargetState | void {
+    if (!transition.from().name || transition.from() === transition.to() || isByHistory(transition)) return;
     const [from, to] = [transition.params('from'), transition.params()];
     const inherited = (name: string) => to[name] != null && to[name] === from[name];
     const left = this.dialogs.filter(({ queryParams }) => queryParams.some(inherited));
     if (!left.length) return;
-    const target = transition.targetState().withParams(without(left.flatMap(paramsOf).filter(inherited)));
+    const target = transition.targetState().withParams(paramsAsNull(left.flatMap(paramNamesOf).filter(inherited)));
     return left.some(({ isAskedOnce }) => isAskedOnce) ? target.withOptions({ location: 'replace' }) : target;
   }
 
-  private async closeBefore(transition: Transition): Promise<false | void> {
+  private async closeOrRefuse(transition: Transition): Promise<false | void> {
     const { open, design } = this;
     if (!open) return;
-    this.places.set(this.address.settledPosition, { kept: open.shown?.place, data: open.data });
-    const next = this.named(transition).findLast(this.canShow);
+    this.places.set(this.address.visiblePosition, { kept: open.shown?.valuesToKeep, data: open.data });
+    const next = this.findMatches(transition).findLast(this.canShow);
     const { shown, result } = open;
     const isSameDialog = next?.dialog === open.dialog;
-    if (isSameDialog && isSame(next.param, open.param)) return;
+    if (isSameDialog && isSameParam(next.param, open.param)) return;
     // While the code of the dialog is still loading, the dialog can't receive another value, so it has to be opened
     // again.
     const stays = isSameDialog && (!shown || !!shown.shown);
     const isClosedHere = !shown || !!shown.settle || !!this.goingBack;
-    const covering = isClosedHere ? [] : design.openBefore(transition, shown);
-    if (covering.length && byAddress(transition)) {
+    const covering = isClosedHere ? [] : design.dialogsOpenBefore(transition, shown);
+    if (covering.length && isByHistory(transition)) {
       covering.at(-1)!.cancel();
       return false;
     }
@@ -244,20 +248,21 @@ export class QvDialogUrlManager {
     if (shown.shown) await quietly(result.promise);
   }
 
-  private follow(transition: Transition): void {
-    const named = this.named(transition);
+  private updateFromUrl(transition: Transition): void {
+    const named = this.findMatches(transition);
     const next = named.findLast(this.canShow);
     const refused = named.filter(match => !this.canShow(match)).flatMap(({ params }) => Object.keys(params));
     const { dialog, param: oldParam } = this.open ?? {};
-    const isStep = !byAddress(transition) && transition.options().location !== 'replace';
-    if (!next) this.address.note({ dialogPosition: undefined });
+    const isStep = !isByHistory(transition) && transition.options().location !== 'replace';
+    if (!next) this.address.updateEntry({ dialogPosition: undefined });
     // Notes where the dialog was opened, so that `backClose` can go back to before that. Not if the app was opened with
     // this dialog, because going back would leave the shop.
-    else if (next.dialog !== dialog && isStep) this.address.note({ dialogPosition: this.address.entry.position });
-    if (next) this.update(next, byAddress(transition) ? this.places.get(this.address.entry.position) : undefined);
-    if (refused.length) void this.router.stateService.go('.', without(refused), { location: 'replace' });
+    else if (next.dialog !== dialog && isStep)
+      this.address.updateEntry({ dialogPosition: this.address.entry.position });
+    if (next) this.update(next, isByHistory(transition) ? this.places.get(this.address.entry.position) : undefined);
+    if (refused.length) void this.router.stateService.go('.', paramsAsNull(refused), { location: 'replace' });
     const { param: newParam, result } = this.open ?? {};
-    if (isSame(oldParam, newParam)) return;
+    if (isSameParam(oldParam, newParam)) return;
     this.events.emit('dialogUrlManager.routeChanged', { oldParam, newParam, dialogPromise: result?.promise });
   }
 
@@ -266,43 +271,43 @@ export class QvDialogUrlManager {
     const data = left?.data ?? this.saved.get(next.param.paramName);
     const before = this.open;
     if (before?.dialog === next.dialog) {
-      const isChanged = !isSame(before.param, next.param);
+      const isChanged = !isSameParam(before.param, next.param);
       Object.assign(before, next, { kept }, isChanged && { data });
-      if (isChanged) void this.apply(before);
+      if (isChanged) void this.showOrUpdate(before);
       return;
     }
     const open: Open = { ...next, kept, data, result: deferred() };
     this.open = open;
-    const closed = () => this.closed(open);
+    const closed = () => this.removeClosedFromUrl(open);
     open.result.promise.then(closed, closed);
-    void this.apply(open);
+    void this.showOrUpdate(open);
   }
 
   /** Opens the dialog with the parameter's value. If it is open already, emits the event with the new value instead. */
-  private async apply(open: Open): Promise<void> {
+  private async showOrUpdate(open: Open): Promise<void> {
     const { dialog, param, params, result, data: savedParamData } = open;
     try {
       const value = dialog.paramResolve
-        ? await this.run(() => dialog.paramResolve!({ ...param, savedParamData }))
+        ? await this.runInContext(() => dialog.paramResolve!({ ...param, savedParamData }))
         : param.paramValue;
       // Waits until the shopper has closed an open alert, because the dialog would cover it.
       while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
-      if (this.open !== open || !isSame(open.param, param)) return;
+      if (this.open !== open || !isSameParam(open.param, param)) return;
       if (open.shown) {
         open.shown.kept = open.kept;
         if (dialog.paramChangedEventName) this.events.emit(dialog.paramChangedEventName, value as never);
         return;
       }
-      result.resolve(this.run(() => dialog.show({ ...param, value, params })));
+      result.resolve(this.runInContext(() => dialog.show({ ...param, value, params })));
       open.shown = this.design.activeDialog;
       if (open.shown) open.shown.kept = open.kept;
     } catch (error) {
       // Ignores the error if the URL contains another value by now.
-      if (isSame(open.param, param)) result.resolve(Promise.reject(error));
+      if (isSameParam(open.param, param)) result.resolve(Promise.reject(error));
     }
   }
 
-  private closed(open: Open): void {
+  private removeClosedFromUrl(open: Open): void {
     if (this.open !== open) return;
     this.open = undefined;
     // The dialog was closed, but is still in the URL. Removes it there, unless another dialog or screen is opening.

@@ -36,11 +36,11 @@ export function roundCurrency(value: unknown): unknown {
 export function currency(amount: number | string | null | undefined, separator = '', decimals = 0): string {
   const rounded = amount == null ? NaN : Number(roundCurrency(amount));
   if (Number.isNaN(rounded)) return '';
-  return withSymbol(rounded.toFixed(decimals || currencyStep().decimals), separator);
+  return withCurrencySymbol(rounded.toFixed(decimals || currencyStep().decimals), separator);
 }
 
 /** Adds the symbol of the retailer's currency to a formatted number, before or after it. */
-export function withSymbol(number: string, separator = ''): string {
+export function withCurrencySymbol(number: string, separator = ''): string {
   const symbol = display.retailer?.currencySymbol ?? '';
   if (symbol === '€') return leftToRight(number.replace('.', ',') + separator + symbol);
   return leftToRight(symbol + (separator || (symbol === 'KWD' ? ' ' : '')) + number);

@@ -1,8 +1,8 @@
 import { EnLanguage } from '../../translations/languages';
-import { weekday, written } from './dates';
-import { useDisplay } from './display';
+import { weekday, formatMoment } from './dates';
+import { setDisplay } from './display';
 
-const use = (currencySymbol: string) => useDisplay({ language: EnLanguage, retailerCulture: 'en', currencySymbol });
+const use = (currencySymbol: string) => setDisplay({ language: EnLanguage, retailerCulture: 'en', currencySymbol });
 
 const at = (time: string) => `2026-03-05T${time}:00.000Z`;
 
@@ -14,17 +14,17 @@ it.each([
   ['$', at('15:30'), '03/05/2026 3:30\u00a0PM'],
 ])('formats a time in the shop’s time zone, as usual in the country (%s, %s)', (currencySymbol, moment, text) => {
   use(currencySymbol);
-  expect(written(moment, 'dateTime')).toBe(text);
-  expect(written(new Date(moment), 'dateTime')).toBe(text);
+  expect(formatMoment(moment, 'dateTime')).toBe(text);
+  expect(formatMoment(new Date(moment), 'dateTime')).toBe(text);
   expect(weekday(moment)).toBe('Thursday');
 });
 
 it('formats a time in the device’s time zone if “isShopClock” is false', () => {
   use('₪');
-  expect(written(new Date(2026, 6, 1, 0, 5).getTime(), 'dateTime', false)).toBe('01/07/2026 00:05');
+  expect(formatMoment(new Date(2026, 6, 1, 0, 5).getTime(), 'dateTime', false)).toBe('01/07/2026 00:05');
 });
 
 it('formats a duration, and returns an empty text without a time', () => {
-  expect(written(at('02:30'), 'duration')).toBe('2:30');
-  expect(written(null, 'date') + weekday(undefined)).toBe('');
+  expect(formatMoment(at('02:30'), 'duration')).toBe('2:30');
+  expect(formatMoment(null, 'date') + weekday(undefined)).toBe('');
 });

@@ -3,11 +3,11 @@ import { display } from './display';
 import { translate } from './translate';
 
 /** Returns the American format or the other one. The currency tells which one is usual in the shop's country. */
-const either = (american: string, other: string) => () => (display.currencySymbol === '$' ? american : other);
+const formatByCountry = (american: string, other: string) => () => (display.currencySymbol === '$' ? american : other);
 
-const getDateFormat = either('MM/dd/yyyy', 'dd/MM/yyyy');
-const getTimeFormat = either('h:mm\u00a0a', 'HH:mm');
-const getDayFormat = either('MM/dd', 'dd/MM');
+const getDateFormat = formatByCountry('MM/dd/yyyy', 'dd/MM/yyyy');
+const getTimeFormat = formatByCountry('h:mm\u00a0a', 'HH:mm');
+const getDayFormat = formatByCountry('MM/dd', 'dd/MM');
 
 /** All formats in which the app shows dates and times. */
 const STYLES = {
@@ -28,7 +28,7 @@ export type Moment = string | number | Date | null | undefined;
  * Formats a date or time. Returns an empty text if there is none. Slots and days are in the shop's local time, written
  * as UTC. For all other times, pass false as `isShopClock`, to show them in the time zone of the device.
  */
-export function written(moment: Moment, style: keyof typeof STYLES, isShopClock = true): string {
+export function formatMoment(moment: Moment, style: keyof typeof STYLES, isShopClock = true): string {
   if (!moment) return '';
   const date = new Date(moment);
   if (!isShopClock) date.setTime(date.getTime() - date.getTimezoneOffset() * 60_000);
@@ -52,10 +52,10 @@ export const weekday = (moment: Moment): string =>
   moment ? translate(new Date(moment).toLocaleDateString('en', { weekday: 'long', timeZone: 'UTC' })) : '';
 
 export const getTranslatedFullDateTime = (moment: Date | string): string =>
-  `${weekday(moment)}${translate(',')} ${written(moment, 'dayTime')}`;
+  `${weekday(moment)}${translate(',')} ${formatMoment(moment, 'dayTime')}`;
 
 /** `{{ day.date | written: 'day' }}` */
 @Pipe({ name: 'written', pure: false })
 export class WrittenPipe implements PipeTransform {
-  readonly transform = written;
+  readonly transform = formatMoment;
 }

@@ -18,4 +18,4 @@ export interface Display extends Pick<Config, 'language' | 'retailerCulture'> {
 export let display: Display = { language: EnLanguage, retailerCulture: 'en' };
 
 /** Sets where the filters read from. `Config` passes itself when it is created. Tests pass only what they need. */
-export const useDisplay = (source: Display): void => void (display = source);
+export const setDisplay = (source: Display): void => void (display = source);

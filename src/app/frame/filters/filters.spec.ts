@@ -11,18 +11,18 @@ import {
 } from '../../translations/languages';
 import type { Settings } from '../config/settings';
 import type { RetailerSettings } from '../config/types';
-import { currency, roundCurrency, withSymbol } from './currency';
+import { currency, roundCurrency, withCurrencySymbol } from './currency';
 import { FILTERS } from './filters';
 import { image, translateImage } from './image';
 import { innerUrl } from './inner-url';
 import { interpolate } from './interpolate';
 import { name, title } from './name';
-import { useDisplay } from './display';
+import { setDisplay } from './display';
 import { translate } from './translate';
 import { creditCardName, retailerNameReplacement } from './words';
 
 const use = (retailer?: Partial<RetailerSettings>, language: Language = EnLanguage, retailerCulture = 'en') =>
-  useDisplay({
+  setDisplay({
     language,
     retailerCulture,
     retailerLanguage: HeLanguage,
@@ -124,9 +124,9 @@ it.each<[Parameters<typeof currency>, string, string, number?]>([
 
 it('keeps the currency symbol before the amount in Arabic, and in Hebrew if a space is between them', () => {
   use({ currencySymbol: '₪' }, ArLanguage);
-  expect(withSymbol('750')).toBe('\u2066₪750\u2069');
+  expect(withCurrencySymbol('750')).toBe('\u2066₪750\u2069');
   use({ currencySymbol: '₪' }, HeLanguage);
-  expect([withSymbol('750'), withSymbol('750', ' ')]).toEqual(['₪750', '\u2066₪ 750\u2069']);
+  expect([withCurrencySymbol('750'), withCurrencySymbol('750', ' ')]).toEqual(['₪750', '\u2066₪ 750\u2069']);
 });
 
 it.each<[Parameters<typeof name>, string]>([

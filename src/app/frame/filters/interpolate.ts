@@ -33,14 +33,17 @@ export function interpolate(text: string, context: object = {}, options: Interpo
 function evaluate(expression: string, context: object): unknown {
   const [, source, filters] = /^[\s(]*('[^']*'|"[^"]*"|[^|()]*?)\s*((?:\|[^|]*)*)$/s.exec(expression) ?? [];
   if (!source) return undefined;
-  const value = /^['"]/.test(source) ? source.slice(1, -1) : source.split('.').reduce(read, context);
+  const value = /^['"]/.test(source) ? source.slice(1, -1) : source.split('.').reduce(readOwn, context);
   const names = filters.match(/\w+/g) ?? [];
-  return names.reduce((result: unknown, filter) => (own(FILTERS, filter) ? FILTERS[filter](result) : undefined), value);
+  return names.reduce(
+    (result: unknown, filter) => (hasOwnKey(FILTERS, filter) ? FILTERS[filter](result) : undefined),
+    value,
+  );
 }
 
-const own = (record: unknown, key: string) => record != null && Object.hasOwn(Object(record), key);
-const read = (record: unknown, key: string) =>
-  own(record, key) ? (record as Record<string, unknown>)[key] : undefined;
+const hasOwnKey = (record: unknown, key: string) => record != null && Object.hasOwn(Object(record), key);
+const readOwn = (record: unknown, key: string) =>
+  hasOwnKey(record, key) ? (record as Record<string, unknown>)[key] : undefined;
 
 @Pipe({ name: 'interpolate', pure: false })
 export class InterpolatePipe implements PipeTransform {

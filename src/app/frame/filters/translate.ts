@@ -18,13 +18,13 @@ export type Mark = ':' | '!' | '?' | ',';
  */
 export function translate(text: string | null | undefined, detail?: number | Mark): string {
   if (!text) return '';
-  if (typeof detail === 'string') return opened(translate(text), detail) + translate(detail);
+  if (typeof detail === 'string') return withOpeningMark(translate(text), detail) + translate(detail);
   const { language, retailerCulture } = display;
   const key = text.toLowerCase();
-  let found = entry(language, key, detail);
+  let found = findText(language, key, detail);
   if (found === undefined && language !== EnLanguage) {
-    if (retailerCulture !== language.culture) found = entry(retailerLanguage(retailerCulture), key, detail);
-    found ??= entry(EnLanguage, key, detail);
+    if (retailerCulture !== language.culture) found = findText(retailerLanguage(retailerCulture), key, detail);
+    found ??= findText(EnLanguage, key, detail);
   }
   const shown = found ?? text;
   return shown.includes('{') ? shown.replace(CART, (_, first: string) => cartName(first === 'C')) : shown;
@@ -34,7 +34,7 @@ export function translate(text: string | null | undefined, detail?: number | Mar
  * Adds the mark that Spanish puts at the beginning of a question or exclamation. A text that begins in lower case gets
  * none, because it continues a sentence.
  */
-function opened(text: string, mark: Mark): string {
+function withOpeningMark(text: string, mark: Mark): string {
   const opening = display.language.culture === 'es' && { '?': '¿', '!': '¡', ':': '', ',': '' }[mark];
   return opening ? text.replace(/(^|[.!?] )(?=\p{Lu}[^.!?]*$)/u, `$1${opening}`) : text;
 }
@@ -49,8 +49,8 @@ export function cartName(capital = false): string {
 
 const retailerLanguage = (culture: string) => languages.find(each => each.culture === culture);
 
-function entry(language: Language | undefined, key: string, count?: number): string | undefined {
-  const form = count !== undefined && language && inNumber(language, key, count);
+function findText(language: Language | undefined, key: string, count?: number): string | undefined {
+  const form = count !== undefined && language && pluralForm(language, key, count);
   if (form) return form;
   const own = language?.countriesTranslations?.[display.retailer?.countryIso ?? ''];
   if (own && Object.hasOwn(own, key)) return own[key];
@@ -60,7 +60,7 @@ function entry(language: Language | undefined, key: string, count?: number): str
 const rules: Partial<Record<Culture, Intl.PluralRules>> = {};
 
 /** Returns the plural form of a text for this number. Returns undefined if the text has no plural forms. */
-function inNumber({ culture, plurals }: Language, key: string, count: number): string | undefined {
+function pluralForm({ culture, plurals }: Language, key: string, count: number): string | undefined {
   if (!plurals || !Object.hasOwn(plurals, key)) return undefined;
   const forms = plurals[key];
   return forms[(rules[culture] ??= new Intl.PluralRules(culture)).select(count)] ?? forms.other;

@@ -2,26 +2,26 @@ import { Pipe, PipeTransform, inject } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import type DOMPurify from 'dompurify';
 import type { UponSanitizeAttributeHookEvent } from 'dompurify';
-import { insist, later } from '../later';
+import { loadWithRetries, preloadWhenIdle } from '../later';
 import { quietly } from '../quietly';
 
 let purifier: typeof DOMPurify | undefined;
-async function load(): Promise<void> {
+async function loadSanitizer(): Promise<void> {
   if (purifier) return;
-  const { default: loaded } = await insist(() => import('dompurify'));
+  const { default: loaded } = await loadWithRetries(() => import('dompurify'));
   if (!purifier) {
-    loaded.addHook('uponSanitizeAttribute', keepName);
-    loaded.addHook('afterSanitizeAttributes', confine);
+    loaded.addHook('uponSanitizeAttribute', keepFieldName);
+    loaded.addHook('afterSanitizeAttributes', restrictElement);
   }
   purifier = loaded;
 }
-later(load);
+preloadWhenIdle(loadSanitizer);
 
 /**
  * Keeps the `name` of form fields. The sanitiser removes names such as "title", because some elements with such a name
  * hide a property of the document. Form fields hide only properties of their own form.
  */
-function keepName(element: Element, attribute: UponSanitizeAttributeHookEvent): void {
+function keepFieldName(element: Element, attribute: UponSanitizeAttributeHookEvent): void {
   if (attribute.attrName === 'name' && element.matches('input, select, textarea')) attribute.forceKeepAttr = true;
 }
 
@@ -29,7 +29,7 @@ function keepName(element: Element, attribute: UponSanitizeAttributeHookEvent): 
 const SANDBOX =
   'allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation allow-same-origin allow-scripts';
 
-function confine(element: Element): void {
+function restrictElement(element: Element): void {
   if (element.matches('iframe')) element.setAttribute('sandbox', SANDBOX);
   // Pages that open in a new window mustn't replace the shop's page either.
   if (element.matches('[target]')) element.setAttribute('rel', 'noopener');
@@ -53,7 +53,7 @@ export class TrustHtmlPipe implements PipeTransform {
     if (!text) return '';
     const isMarkup = /[<&]/.test(text);
     if (isMarkup && !purifier) {
-      if (!this.asked) quietly(load());
+      if (!this.asked) quietly(loadSanitizer());
       this.asked = true;
       return text;
     }
@@ -61,13 +61,13 @@ export class TrustHtmlPipe implements PipeTransform {
       this.text = text;
       // Also marks plain text as safe. Otherwise, Angular would parse it as a document, for example at every tap on
       // "+".
-      this.html = this.sanitizer.bypassSecurityTrustHtml(isMarkup ? purify(text, purifier!) : text);
+      this.html = this.sanitizer.bypassSecurityTrustHtml(isMarkup ? sanitizeMarkup(text, purifier!) : text);
     }
     return this.html;
   }
 }
 
-const purify = (text: string, { sanitize }: typeof DOMPurify) =>
+const sanitizeMarkup = (text: string, { sanitize }: typeof DOMPurify) =>
   sanitize(text, {
     ADD_TAGS: ['iframe'],
     ADD_ATTR: ['allow', 'allowfullscreen', 'frameborder', 'scrolling', 'target'],

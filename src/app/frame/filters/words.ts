@@ -26,13 +26,13 @@ const ADDRESS = new RegExp(
 const CREDIT_CARD =
   /Credit Cards|Credit Card|кредитную карту|Кредитные карты|כרטיס אשראי|כרטיסי אשראי|כרטיסי האשראי|Cartes de crédit|carte de crédit|tarjeta de cr[eé]dito|Tarjetas de crédito|بطاقات الائتمان|بطاقة الائتمان/gi;
 
-const own = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
+const inCurrentLanguage = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 
 /**
  * Returns the retailer's word with the same capitals as the word that was found. Returns that word itself if it is
  * written in another way, such as "SPECIALS".
  */
-function inCaseOf(found: string, word: string): string {
+function matchCase(found: string, word: string): string {
   const lower = found.toLowerCase();
   if (lower === found.toUpperCase()) return word;
   if (found === lower) return word.toLowerCase();
@@ -43,9 +43,12 @@ function inCaseOf(found: string, word: string): string {
 export function retailerNameReplacement(text: string | null | undefined): string {
   const words = display.retailer?.settings;
   if (!text || !words) return text ?? '';
-  const special = own(words.specialNameReplacement);
-  const address = { ...own(words.specificAddressDetails), cvv: own(words.cvvTextReplacement) };
-  const replaced = special ? text.replace(SPECIALS, found => inCaseOf(found, special)) : text;
+  const special = inCurrentLanguage(words.specialNameReplacement);
+  const address = {
+    ...inCurrentLanguage(words.specificAddressDetails),
+    cvv: inCurrentLanguage(words.cvvTextReplacement),
+  };
+  const replaced = special ? text.replace(SPECIALS, found => matchCase(found, special)) : text;
   if (!Object.values(address).some(Boolean)) return replaced;
   return replaced.replace(ADDRESS, (found, ...rest) => {
     const [word] = Object.entries(rest.at(-1) as Record<string, string>).find(([, value]) => value)!;
@@ -55,7 +58,7 @@ export function retailerNameReplacement(text: string | null | undefined): string
 
 /** Replaces "credit card" in a text with the retailer's own word. */
 export function creditCardName(text: string | null | undefined): string {
-  const word = own(display.retailer?.settings?.creditCardTextReplacement);
+  const word = inCurrentLanguage(display.retailer?.settings?.creditCardTextReplacement);
   if (!text || !word) return text ?? '';
   return text.replace(CREDIT_CARD, found => (found === 'credit cards' ? word.toLowerCase() : word));
 }

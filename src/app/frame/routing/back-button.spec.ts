@@ -46,14 +46,14 @@ it.each([
         provide(MDesign, { activeDialog: isOnTop ? {} : null, isCurrentUrlADialog: false }),
         provide(NativeShellService, { shell: { exitApp: () => done.push('exit') } }),
         provide(Navigation, { sideNavIsOpen }),
-        provide(QvDialogUrlManager, { isOnTop }),
+        provide(QvDialogUrlManager, { isUrlDialogOnTop: isOnTop }),
         provide(StateService, { is: () => isHome }),
       ],
     });
     const shown = Object.assign(TestBed.inject(Root), root);
     // The search suggestions close on this event, too.
     TestBed.inject(Events).on('historyBack', () => (shown.isSearchAutocompleteShown = false));
-    TestBed.inject(BackButton).follow();
+    TestBed.inject(BackButton).startListening();
     press(new Event('backbutton'));
     await vi.advanceTimersByTimeAsync(1000);
     expect(done).toEqual(does === 'nothing' ? [] : [does]);

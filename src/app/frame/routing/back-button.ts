@@ -27,33 +27,33 @@ export class BackButton {
   private readonly state = inject(StateService);
 
   /** Starts listening to the phone's button and to steps back in the browser. */
-  follow(): void {
+  startListening(): void {
     document.addEventListener('backbutton', event => {
       event.preventDefault();
-      const isSearching = this.tell();
+      const isSearching = this.emitHistoryBack();
       // Gives the listeners of "historyBack" time to handle this press for their screen.
-      setTimeout(() => this.leave(isSearching));
+      setTimeout(() => this.handlePhoneButton(isSearching));
     });
     if (this.shell) return;
     this.injector
       .get(TransitionService)
-      .onStart({}, step => !(this.address.isStepBack(step) && this.isTaken(step.dynamic())), { priority: 20 });
+      .onStart({}, step => !(this.address.isStepBack(step) && this.tryToHandleBack(step.dynamic())), { priority: 20 });
   }
 
   /**
    * Handles a tap on the header's arrow. Goes back, or to the home screen if the shop was opened at the current screen.
    */
-  press(): void {
-    const isSearching = this.tell();
+  pressHeaderArrow(): void {
+    const isSearching = this.emitHistoryBack();
     setTimeout(() => {
-      if (isSearching || this.isTaken()) return;
+      if (isSearching || this.tryToHandleBack()) return;
       if (this.address.entry.position) this.address.back();
       else this.state.go(STATE_NAMES.HOME);
     });
   }
 
   /** Emits "historyBack", which closes the search suggestions. Returns whether these were open. */
-  private tell(): boolean {
+  private emitHistoryBack(): boolean {
     const { isSearchAutocompleteShown } = this.root;
     this.events.emit('historyBack');
     return isSearchAutocompleteShown;
@@ -63,25 +63,25 @@ export class BackButton {
    * Handles the phone's back button: closes the top dialog, or else goes back. Leaves the app from the home screen, or
    * if there is no previous screen.
    */
-  private leave(isSearching: boolean): void {
+  private handlePhoneButton(isSearching: boolean): void {
     // This is true while the phone's scanner covers the app. The scanner closes by itself.
     if (this.root.preventHistoryBack === true) return;
     const design = this.injector.get(MDesign);
     const dialog = design.activeDialog;
     // A dialog that is named in the URL closes when the app goes back.
-    const isInFront = !!dialog && !this.injector.get(QvDialogUrlManager).isOnTop;
+    const isInFront = !!dialog && !this.injector.get(QvDialogUrlManager).isUrlDialogOnTop;
     const { escapeToClose = true, clickOutsideToClose = true } = dialog?.options ?? {};
     if (isInFront && (escapeToClose || clickOutsideToClose)) return design.cancel();
     const isHome = this.state.is(STATE_NAMES.HOME) && !design.isCurrentUrlADialog;
     if (isHome || !this.address.entry.position) setTimeout(() => this.shell?.exitApp(), 1000);
-    else if (!isInFront && !isSearching && !this.isTaken(!!dialog)) this.address.back();
+    else if (!isInFront && !isSearching && !this.tryToHandleBack(!!dialog)) this.address.back();
   }
 
   /**
    * Returns whether "back" must not leave the screen, because the side menu or the search suggestions are open, or
    * because the screen handles it. Closes the side menu.
    */
-  private isTaken(staysOnScreen = false): boolean {
+  private tryToHandleBack(staysOnScreen = false): boolean {
     const { isSearchAutocompleteShown, preventHistoryBack } = this.root;
     if (this.navigation.sideNavIsOpen) {
       this.navigation.sideNavIsOpen = false;

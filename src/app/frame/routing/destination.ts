@@ -5,13 +5,13 @@ import { queryOf, readStartAddress, withParams } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
 import { inTab } from '../kept';
 import { quietly } from '../quietly';
-import { homeOf } from './root-params';
+import { homeUrlOf } from './root-params';
 
 /** Storage key of the URL that the visitor wants to open, in case the page reloads before it is open. */
 const UNREACHED_KEY = 'unreachedAddress';
 
 /** Returns the URL that the visitor wants to open: that of the page or, after a reload, a stored one. */
-function linkOf(address: string): string {
+function wantedUrlAt(address: string): string {
   const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   // The URL of the login dialog already contains the screen to open afterwards.
   const isLink = type === 'navigate' || queryOf(address).has('loginDialogRetState');
@@ -23,14 +23,14 @@ export type Opening = [screen: string, params?: RawParams];
 
 /**
  * Remembers the screen that the visitor wants to open until it is open, even if dialogs or a reload come first. Code
- * that has to ask the visitor something before the screen opens calls `after`.
+ * that has to ask the visitor something before the screen opens calls `openAfter`.
  */
 @Injectable({ providedIn: 'root' })
 export class Destination {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
   /** What the URL contained when the app started, such as a login. The address bar may no longer show it. */
-  readonly start = readStartAddress(linkOf(this.location.path()));
+  readonly start = readStartAddress(wantedUrlAt(this.location.path()));
   /** The screen that the visitor wants to open. Dialogs may have to be answered first. */
   private target?: { screen: string; address: string };
   /** The URL of the screen that is loading after a tap. Until it opens, the page has the URL of the previous screen. */
@@ -45,17 +45,17 @@ export class Destination {
   }
 
   /** The name of the screen that the visitor wants to open, as long as dialogs have to be answered first. */
-  get wanted(): string | undefined {
+  get wantedScreen(): string | undefined {
     return this.target?.screen;
   }
 
   /** The URL at which the app has to continue after a reload. */
-  get address(): string {
+  get urlAfterReload(): string {
     return this.target?.address ?? this.next ?? this.location.path();
   }
 
-  /** Whether `address` is the URL of a screen that is loading after a tap, and not yet in the history. */
-  get isStep(): boolean {
+  /** Whether `urlAfterReload` is the URL of a screen that is loading after a tap, and not yet in the history. */
+  get needsHistoryEntry(): boolean {
     return !this.target && !!this.next;
   }
 
@@ -63,26 +63,26 @@ export class Destination {
    * The URL of the home screen, with the parameters of the current URL that every screen may have, such as an open
    * dialog.
    */
-  get home(): string {
-    return homeOf(this.location.path());
+  get homeUrl(): string {
+    return homeUrlOf(this.location.path());
   }
 
   /** Returns a parameter of the URL that is for one use only, and removes it from the URL. */
-  take(param: string): string | null {
+  takeParam(param: string): string | null {
     const value = queryOf(this.target?.address ?? this.location.path()).get(param);
     if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
-    if (value) void this.forget(param);
+    if (value) void this.removeFromUrl(param);
     return value;
   }
 
   /** Whether this screen, or a screen inside it, is open, is opening or is to open after a dialog. */
-  isFor(screen: string): boolean {
+  isAtOrGoingTo(screen: string): boolean {
     const { current, transition } = this.router.globals;
-    return [current.name, transition?.to().name, this.wanted].some(name => `${name}.`.startsWith(`${screen}.`));
+    return [current.name, transition?.to().name, this.wantedScreen].some(name => `${name}.`.startsWith(`${screen}.`));
   }
 
   /** Resolves when the next screen has opened. */
-  arrival(): Promise<void> {
+  nextArrival(): Promise<void> {
     const { transitionService } = this.router;
     return new Promise(resolve => transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1 }));
   }
@@ -91,22 +91,22 @@ export class Destination {
    * Calls `ask`, which may show dialogs, and then opens the screen that it returns. Does nothing more if the visitor
    * has gone elsewhere meanwhile.
    */
-  async after(opening: Opening, ask: (isWanted: () => boolean) => Promise<Opening | void>): Promise<void> {
-    const target = this.set(opening);
+  async openAfter(opening: Opening, ask: (isWanted: () => boolean) => Promise<Opening | void>): Promise<void> {
+    const target = this.setWantedScreen(opening);
     const isWanted = () => this.target === target;
     try {
       const next = await ask(isWanted);
       // Waits until the shopper has read and closed other dialogs that have opened meanwhile.
-      if (next) await this.injector.get(MDesign).allClosed();
+      if (next) await this.injector.get(MDesign).waitUntilNoneBlocks();
       if (next && isWanted()) await this.router.stateService.go(...next);
     } finally {
-      if (isWanted()) this.giveUp();
+      if (isWanted()) this.forgetWantedScreen();
     }
   }
 
   /** Remembers which screen the visitor wants to open. It also opens if the page reloads before. */
-  set(opening: Opening) {
-    const address = this.addressOf(opening);
+  setWantedScreen(opening: Opening) {
+    const address = this.urlOf(opening);
     inTab.setItem(UNREACHED_KEY, address);
     return (this.target = { screen: opening[0], address });
   }
@@ -115,9 +115,9 @@ export class Destination {
    * Notes that a screen is loading, and forgets another screen that the visitor wanted to open before. `step` is the
    * transition, if it adds an entry to the history.
    */
-  turnTo(opening: Opening, step?: Promise<unknown>): void {
-    const address = this.addressOf(opening);
-    if (address !== this.target?.address) this.giveUp();
+  noteLoadingScreen(opening: Opening, step?: Promise<unknown>): void {
+    const address = this.urlOf(opening);
+    if (address !== this.target?.address) this.forgetWantedScreen();
     this.next = step && address;
     void quietly(step).then(() => {
       if (this.next === address) this.next = undefined;
@@ -125,19 +125,19 @@ export class Destination {
   }
 
   /** Forgets the screen that the visitor wanted to open. */
-  giveUp(): void {
+  forgetWantedScreen(): void {
     this.target = undefined;
     inTab.removeItem(UNREACHED_KEY);
   }
 
-  private async forget(param: string): Promise<void> {
+  private async removeFromUrl(param: string): Promise<void> {
     const { globals, stateService } = this.router;
-    if (!globals.current.name) await this.arrival();
+    if (!globals.current.name) await this.nextArrival();
     await stateService.go('.', { [param]: null }, { location: 'replace' });
   }
 
   /** Returns the URL of a screen. In the phone app, this removes the "#", because `Location` adds it again. */
-  addressOf([screen, params]: Opening): string {
+  urlOf([screen, params]: Opening): string {
     return this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
   }
 

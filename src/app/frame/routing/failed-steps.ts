@@ -12,7 +12,7 @@ import type { Address } from './address';
  * Handles screens that fail to open. The shopper stays on the visible screen, also in the history, and can retry after
  * an outage.
  */
-export function followFailures(router: UIRouter, address: Address, injector: Injector): void {
+export function handleFailedTransitions(router: UIRouter, address: Address, injector: Injector): void {
   const { globals, stateService, transitionService, urlRouter } = router;
   const errors = injector.get<LinkedErrors>(ErrorHandler);
   // Otherwise, the router would put the URL of the visible screen into the history entry of the refused one.
@@ -30,11 +30,11 @@ export function followFailures(router: UIRouter, address: Address, injector: Inj
       errors.handleError(detail, wanted);
       // If no screen is visible yet, the home screen opens instead.
       const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
-      const leave = () => isFirst && void stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
-      if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || leave());
-      else leave();
+      const openHomeIfFirst = () => isFirst && void stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
+      if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || openHomeIfFirst());
+      else openHomeIfFirst();
     }
-    if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undo(transition);
+    if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undoStep(transition);
   });
   // The router also calls this for the failures that were handled above. Here, only the others are reported, such as a
   // screen that can't be drawn.

@@ -1,6 +1,6 @@
 import { DestroyRef, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
-import { isGone } from '../api/outage';
+import { isNotFound } from '../api/outage';
 import { MDesign } from '../dialogs/m-design';
 import { quietly } from '../quietly';
 import { Address } from './address';
@@ -17,14 +17,14 @@ export interface Move {
  * Returns a function that opens another screen, for when the app does so by itself. It waits until all dialogs are
  * closed.
  */
-export function moving(): (screen: string, move?: Move) => Promise<void> {
+export function createNavigator(): (screen: string, move?: Move) => Promise<void> {
   const [address, design, destroyRef] = [inject(Address), inject(MDesign), inject(DestroyRef)];
   const state = inject(StateService);
   return async (screen, { isCorrection, isReturn, params } = {}) => {
-    await design.allClosed();
+    await design.waitUntilNoneBlocks();
     // The shopper may have left the screen meanwhile, even if another screen of the same kind is open now.
     if (destroyRef.destroyed) return;
-    if (isReturn && (await address.returnTo(state.href(screen, params)))) return;
+    if (isReturn && (await address.goBackTo(state.href(screen, params)))) return;
     await quietly(state.go(screen, params, { location: isCorrection || isReturn ? 'replace' : true }));
   };
 }
@@ -35,10 +35,10 @@ export function moving(): (screen: string, move?: Move) => Promise<void> {
  *
  *     const order = await this.orders.getOrderDetails(id).catch(this.giveWay);
  */
-export function givingWayTo(screen: string, params?: RawParams): (failure?: unknown) => Promise<void> {
-  const go = moving();
+export function createReplacer(screen: string, params?: RawParams): (failure?: unknown) => Promise<void> {
+  const go = createNavigator();
   return async failure => {
-    if (failure && !isGone(failure)) throw failure;
+    if (failure && !isNotFound(failure)) throw failure;
     await go(screen, { isCorrection: true, params });
   };
 }

@@ -18,5 +18,5 @@ export const languageInPath = hasLanguagePaths ? languageOf(location.pathname) :
 export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).join('|')}}` : '';
 
 /** Adds the current language to a URL of this shop, if the shop's URLs have one. */
-export const inLanguage = (url: string): string =>
+export const withLanguage = (url: string): string =>
   languageInPath && !languageOf(url) ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;

@@ -19,11 +19,11 @@ it.each([
     providers: [
       { provide: UIRouter, useValue: { urlService: { match }, stateService: { go } } },
       { provide: NativeShellService, useValue: { shell: { platform: 'android' } } },
-      { provide: Retailer, useValue: { isOwnAddress: (url: string) => url.startsWith('https://shop.example/') } },
+      { provide: Retailer, useValue: { isBackEndUrl: (url: string) => url.startsWith('https://shop.example/') } },
     ],
   });
   const event = new Event('click', { cancelable: true });
-  TestBed.inject(Links).followInApp(event, href);
+  TestBed.inject(Links).openLinkInApp(event, href);
   expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
   open.mockRestore();
 });

@@ -5,8 +5,8 @@ import { Retailer } from '../config/retailer';
 import { Reload } from '../reload';
 import { NativeShellService } from '../shell/native-shell-service';
 import { tryParseUrl } from '../url';
-import { readable } from './address';
-import { inLanguage } from './language-path';
+import { withoutInvalidEncoding } from './address';
+import { withLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
 /** Links with other schemes aren't followed, because they could run scripts. */
@@ -21,7 +21,7 @@ export const isInternalUrl = (url: string): boolean => parse(url)?.origin === lo
  * Whether the browser should open the clicked link elsewhere, such as in a new tab, because a key like Ctrl is held
  * down.
  */
-export const isForTab = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
+export const opensElsewhere = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
   (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a');
 
 /** Follows links in banners and texts. */
@@ -35,13 +35,13 @@ export class Links {
 
   /** Opens the screen with this URL, such as "/specials". Returns false if there is none. */
   go(url: string): boolean {
-    const address = readable(inLanguage(url));
+    const address = withoutInvalidEncoding(withLanguage(url));
     const { path, search, hash } = parseUrl(address);
     const parts = { path, search: getParams(search), hash };
     const { rule, match } = this.router.urlService.match(parts);
     const type: UrlRuleType = rule.type;
     if (type === 'STATE' && namesAnotherShop(address, this.location.path())) {
-      this.injector.get(Reload).follow(address);
+      this.injector.get(Reload).reloadAtLink(address);
       return true;
     }
     if (type === 'STATE') {
@@ -52,7 +52,7 @@ export class Links {
   }
 
   /** Returns the part of a URL that names the screen. In the phone app, it is behind the "#". */
-  inAppAddress(url: string): string {
+  inAppUrl(url: string): string {
     const { pathname, search, hash } = new URL(url, location.href);
     const isBehindHash = hash.startsWith('#/') && !this.router.urlService.config.html5Mode();
     return isBehindHash ? hash.slice(1) : pathname + search + hash;
@@ -75,11 +75,11 @@ export class Links {
   }
 
   /** In the phone app, opens links to the web shop as screens of the app, and links to other sites outside the app. */
-  followInApp(event: Event, href?: string): void {
+  openLinkInApp(event: Event, href?: string): void {
     const url = this.shell && href && !isInternalUrl(href) && parse(href);
     if (!url) return;
     event.preventDefault();
-    const isOfShop = this.retailer.isOwnAddress(url.href);
+    const isOfShop = this.retailer.isBackEndUrl(url.href);
     if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href);
   }
 
@@ -89,14 +89,14 @@ export class Links {
       const link = (event.target as Element).closest?.('a');
       const href = link?.getAttribute('href');
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
-      if (!href || !isPlain || isForTab(event) || !isInternalUrl(href)) return;
+      if (!href || !isPlain || opensElsewhere(event) || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
         // The link leads to a place in the page. The browser would look for that place on the home screen.
         event.preventDefault();
         document.getElementById(href.slice(1))?.scrollIntoView();
         return;
       }
-      if (this.go(this.inAppAddress(href))) event.preventDefault();
+      if (this.go(this.inAppUrl(href))) event.preventDefault();
     });
   }
 }

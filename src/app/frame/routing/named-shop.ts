@@ -18,8 +18,8 @@ export function namesAnotherShop(address: string, current: string): boolean {
  * Keeps the branch of the link that opened the shop in the URL of every screen, until the visitor changes the branch.
  * Removes other branches from URLs. Otherwise, a reload after "back" could open a branch that the visitor has left.
  */
-export function nameShop(transitionService: TransitionService, injector: Injector): void {
-  const name = (transition: Transition) => {
+export function keepShopInUrl(transitionService: TransitionService, injector: Injector): void {
+  const correctShop = (transition: Transition) => {
     const { branchId, retailerId } = transition.params();
     const { loginAsData, retailerId: current } = injector.get(Config);
     const isRetailer = !retailerId || Number(retailerId) === current;
@@ -27,5 +27,5 @@ export function nameShop(transitionService: TransitionService, injector: Injecto
     const named = { branchId: loginAsData.branchId?.toString(), retailerId: isRetailer ? retailerId : undefined };
     return transition.targetState().withParams(named);
   };
-  transitionService.onBefore({}, name, { priority: 150 });
+  transitionService.onBefore({}, correctShop, { priority: 150 });
 }

@@ -16,10 +16,10 @@ const { LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER } 
 const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER];
 
 /** Whether the screen requires a login. */
-export const isForShoppers = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
+export const requiresLogin = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
 
 /**
  * Whether the screen shows an order or a list, which only its own shopper can open. Such a screen has an id in its URL.
  */
-export const isOfOneShopper = (state: StateDeclaration, address: string): boolean =>
-  isForShoppers(state) && /\d/.test(pathOf(address));
+export const belongsToOneShopper = (state: StateDeclaration, address: string): boolean =>
+  requiresLogin(state) && /\d/.test(pathOf(address));

@@ -56,9 +56,9 @@ export class PageMeta {
     // This runs before the new screen is created, because the screen sets its own title.
     transitionService.onSuccess({}, t => void (t.dynamic() || (this.root.title = '')), { priority: 10 });
     transitionService.onSuccess({}, transition => {
-      if (!transition.dynamic() || 'lang' in transition.paramsChanged()) void this.follow(transition);
+      if (!transition.dynamic() || 'lang' in transition.paramsChanged()) void this.updateMeta(transition);
     });
-    this.events.on('config.language.set', () => this.latest && void this.follow(this.latest));
+    this.events.on('config.language.set', () => this.latest && void this.updateMeta(this.latest));
   }
 
   /**
@@ -70,7 +70,7 @@ export class PageMeta {
     if (!retailer) return;
     if (product?.productId) {
       this.saved ??= this.shown;
-      this.show({
+      this.setTitleAndCanonical({
         title: `${name(product.names, 'short')} | ${retailer.metaTitle || retailer.title}`,
         canonical: retailer.domain ? `https://${retailer.domain}?catalogProduct=${product.productId}` : '',
       });
@@ -78,12 +78,12 @@ export class PageMeta {
       this.familyName = (family && name(family.names)) || null;
       this.categoryNames = (family?.categoriesPaths?.[0] ?? []).map(category => name(category.names) || null);
     } else if (this.saved) {
-      this.show(this.saved);
+      this.setTitleAndCanonical(this.saved);
       this.saved = undefined;
     }
   }
 
-  private async follow(transition: Transition): Promise<void> {
+  private async updateMeta(transition: Transition): Promise<void> {
     this.latest = transition;
     const { bodyClass, metaTags = {} } = (transition.to().data ?? {}) as StateData;
     this.root.bodyClass.currentPage = bodyClass;
@@ -98,15 +98,15 @@ export class PageMeta {
     const { retailer } = this.config;
     if (!retailer || this.latest !== transition) return;
     const site = retailer.metaTitle || retailer.title || retailer.settings.appName || retailer.name || '';
-    const own = { title: [title, site].filter(Boolean).join(' | '), canonical: this.address(retailer) };
+    const own = { title: [title, site].filter(Boolean).join(' | '), canonical: this.canonicalUrl(retailer) };
     if (this.saved) this.saved = own;
-    else this.show(own);
+    else this.setTitleAndCanonical(own);
     this.meta.updateTag({ name: 'description', content: description || this.config.retailer?.metaDescription || '' });
     this.meta.updateTag({ name: 'keywords', content: keywords || this.config.retailer?.keywords || '' });
-    this.showAlternates(retailer);
+    this.addLanguageLinks(retailer);
   }
 
-  private show({ title, canonical }: Shown): void {
+  private setTitleAndCanonical({ title, canonical }: Shown): void {
     const oldValue = this.shown.title;
     this.shown = { title, canonical };
     document.title = title;
@@ -114,14 +114,14 @@ export class PageMeta {
     this.events.emit('metaTags.currentTitle.change', { value: title, oldValue });
   }
 
-  private address({ domain, culture }: RetailerSettings): string {
+  private canonicalUrl({ domain, culture }: RetailerSettings): string {
     if (!domain) return '';
     const { pathname } = location;
     return `https://${domain}${hasLanguagePaths && !languageOf(pathname) ? `/${culture}` : ''}${pathname}`;
   }
 
   /** Links to the same page in the other languages, for search engines. */
-  private showAlternates({ domain }: RetailerSettings): void {
+  private addLanguageLinks({ domain }: RetailerSettings): void {
     const current = languageOf(location.pathname);
     const others = current && domain ? languages.filter(({ culture }) => culture !== current) : [];
     setLinks(

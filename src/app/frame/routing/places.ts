@@ -1,6 +1,6 @@
 import { DestroyRef, Injectable, NgZone, inject } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
-import { stopSecondTap } from '../dialogs/second-tap';
+import { ignoreQuickTaps } from '../dialogs/second-tap';
 import { Events } from '../events';
 import { tryParseJson } from '../json';
 import { inTab } from '../kept';
@@ -42,64 +42,64 @@ export class Places {
       const last = { href: this.href, top: main()?.scrollTop };
       if (document.hidden) inTab.setItem(LAST_KEY, JSON.stringify(last));
     });
-    transitions.onStart({}, transition => this.leave(transition));
-    inject(Events).on('session.forgotten', () => this.forget());
+    transitions.onStart({}, transition => this.rememberPlace(transition));
+    inject(Events).on('session.forgotten', () => this.dropKeptData());
     // This runs before the new screen is created. Scrolling afterwards would cost a second layout, and would override a
     // screen that scrolls itself.
-    transitions.onSuccess({}, transition => this.arrive(transition), { priority: 10 });
+    transitions.onSuccess({}, transition => this.scrollAndFocus(transition), { priority: 10 });
   }
 
   /**
    * Returns what the screen kept under this key when the shopper left it. Undefined unless the shopper has come back to
    * it.
    */
-  kept(key: unknown): unknown {
+  getKept(key: unknown): unknown {
     return this.current?.kept?.get(key);
   }
 
-  /** Calls `get` when the shopper leaves the screen, and keeps the result for `kept`. */
-  keep(key: unknown, get: () => unknown, until: DestroyRef): void {
+  /** Calls `get` when the shopper leaves the screen, and keeps the result for `getKept`. */
+  keepOnLeave(key: unknown, get: () => unknown, until: DestroyRef): void {
     this.keepers.set(key, get);
     until.onDestroy(() => this.keepers.get(key) === get && this.keepers.delete(key));
   }
 
   /** Drops all kept data, so that "back" doesn't show the next shopper what the last one saw. */
-  private forget(): void {
+  private dropKeptData(): void {
     this.keepers.clear();
     for (const place of this.places.values()) place.kept = undefined;
   }
 
-  private leave(transition: Transition): void {
+  private rememberPlace(transition: Transition): void {
     if (transition.dynamic() || !transition.from().name) return;
-    const { settledPosition, entry } = this.address;
+    const { visiblePosition, entry } = this.address;
     const kept = new Map([...this.keepers].map(([key, get]) => [key, get()]));
-    this.places.set(settledPosition, { top: main()?.scrollTop ?? 0, kept });
+    this.places.set(visiblePosition, { top: main()?.scrollTop ?? 0, kept });
     for (const [position, place] of this.places) {
       if (Math.abs(position - entry.position) > KEPT_WITHIN) place.kept = undefined;
     }
     const isByHistory = transition.originalTransition().options().source === 'url';
-    this.current = isByHistory && entry.position !== settledPosition ? this.places.get(entry.position) : undefined;
+    this.current = isByHistory && entry.position !== visiblePosition ? this.places.get(entry.position) : undefined;
   }
 
-  private arrive(transition: Transition): void {
+  private scrollAndFocus(transition: Transition): void {
     this.href = withoutSecrets(location.href);
-    if (!transition.from().name) return this.comeBack();
+    if (!transition.from().name) return this.restoreAfterReload();
     if (transition.dynamic()) return;
     // Ignores the second of two quick taps, because it isn't meant for the new screen.
-    stopSecondTap();
+    ignoreQuickTaps();
     this.scroll(this.current?.top ?? 0);
     // The checkout's steps set the focus themselves.
     const takesFocus = transition.to().name!.includes('app.cart.checkout.process');
-    const settle = () => {
+    const labelAndFocusMain = () => {
       nameMain();
       if (!takesFocus) focusMain();
     };
     clearTimeout(this.timer);
-    this.timer = this.zone.runOutsideAngular(() => setTimeout(settle, SETTLED_MS));
+    this.timer = this.zone.runOutsideAngular(() => setTimeout(labelAndFocusMain, SETTLED_MS));
   }
 
   /** Restores the scroll position after a reload. A phone also reloads a page that it has removed from memory. */
-  private comeBack(): void {
+  private restoreAfterReload(): void {
     const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     const { href, top } = tryParseJson<{ href?: string; top?: number }>(inTab.getItem(LAST_KEY), {});
     if (start?.type === 'navigate' || !top || href !== this.href) return;

@@ -4,7 +4,7 @@ import {
   QV_URL_DIALOG_QUERY_PARAMS,
   URL_DIALOG_DATA_QUERY_PARAMS,
 } from '../dialogs/params';
-import { inLanguage } from './language-path';
+import { withLanguage } from './language-path';
 
 /** The query parameters that may be in the URL of every screen. */
 export const ROOT_PARAMS: readonly string[] = [
@@ -38,8 +38,8 @@ export const withoutLogin = (url: string): string =>
   withParams(url, Object.fromEntries(OF_LOGIN.map(name => [name, null])));
 
 /** Returns the URL of the home screen. It keeps the parameters that every screen may have, except those of a login. */
-export function homeOf(url: string): string {
+export function homeUrlOf(url: string): string {
   const query = queryOf(url);
   for (const name of [...query.keys()]) if (!isRootParam(name) || OF_LOGIN.includes(name)) query.delete(name);
-  return inLanguage(String(query) ? `/?${query}` : '/');
+  return withLanguage(String(query) ? `/?${query}` : '/');
 }

@@ -3,10 +3,10 @@ import { Ng2StateDeclaration, RawParams, Transition, UIRouter, UrlParts } from '
 import { Loading } from '../api/loading';
 import { Presses } from '../api/presses';
 import { Address } from './address';
-import { followFailures } from './failed-steps';
-import { inLanguage, languagePrefix } from './language-path';
-import { heedLatestWish } from './latest-wish';
-import { nameShop } from './named-shop';
+import { handleFailedTransitions } from './failed-steps';
+import { withLanguage, languagePrefix } from './language-path';
+import { preferLatestNavigation } from './latest-wish';
+import { keepShopInUrl } from './named-shop';
 import { fetchScreens } from './screen';
 
 /** Old URLs, and the URLs to which they redirect. The query is kept. */
@@ -48,10 +48,10 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
 
   for (const [from, to] of Object.entries(REDIRECTS)) {
     const target = router.urlMatcherFactory.compile(languagePrefix + to);
-    rules.when(languagePrefix + from, (match: RawParams, url) => target.format(match) + query(url!));
+    rules.when(languagePrefix + from, (match: RawParams, url) => target.format(match) + formatQuery(url!));
   }
   for (const state of states) router.stateRegistry.register(state);
-  rules.otherwise((_match, url) => inLanguage('/' + query(url!)));
+  rules.otherwise((_match, url) => withLanguage('/' + formatQuery(url!)));
 
   const { transitionService } = router;
   const address = injector.get(Address);
@@ -59,22 +59,23 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   // instead.
   const showLoading = (transition: Transition) => {
     if (!transition.from().name) return;
-    const done = injector.get(Loading).raise(null);
+    const done = injector.get(Loading).showLoading(null);
     transition.promise.then(done, done);
   };
   transitionService.onBefore({}, showLoading, { priority: 100 });
   transitionService.onStart({}, () => address.arrived, { priority: 1001 });
   transitionService.onStart({}, fetchScreens, { priority: 1000 });
   transitionService.onSuccess({}, transition => {
-    address.settle();
-    if (transition.entering().length) injector.get(Presses).end();
-    if (transition.options().location === 'replace' && transition.to() !== transition.from()) address.leaveRepeated();
+    address.markEntryVisible();
+    if (transition.entering().length) injector.get(Presses).forgetTap();
+    if (transition.options().location === 'replace' && transition.to() !== transition.from())
+      address.skipRepeatedEntry();
     // Updates the screen at once. Otherwise, the browser might paint it before Angular has filled in everything.
     if (transition.entering().length) injector.get(ApplicationRef).tick();
   });
-  nameShop(transitionService, injector);
-  heedLatestWish(router, address);
-  followFailures(router, address, injector);
+  keepShopInUrl(transitionService, injector);
+  preferLatestNavigation(router, address);
+  handleFailedTransitions(router, address, injector);
 }
 
 /** Parses an object or a list of objects from a URL. Returns undefined for everything else. */
@@ -87,7 +88,7 @@ function parsedRecord(text: string): unknown {
   }
 }
 
-function query({ search = {} }: UrlParts): string {
+function formatQuery({ search = {} }: UrlParts): string {
   const all = Object.entries(search).flatMap(([name, value]) => [value].flat().map(each => `${name}=${each ?? ''}`));
   return all.length ? '?' + all.join('&') : '';
 }

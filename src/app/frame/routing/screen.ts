@@ -3,7 +3,7 @@ import { Ng2StateDeclaration, RawParams, Transition } from '@uirouter/angular';
 import { EnLanguage, loadTexts } from '../../translations/languages';
 import { isOutage } from '../api/outage';
 import type { Settings } from '../config/settings';
-import { insist } from '../later';
+import { loadWithRetries } from '../later';
 import { isRootParam } from './root-params';
 import { PageAccess } from './page-access';
 
@@ -49,7 +49,7 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
   const target = { component: undefined as unknown as Type<unknown> };
   return {
     ...state,
-    resolve: resolvables(resolve),
+    resolve: toResolvables(resolve),
     ...(failsTo && {
       redirectTo: async (transition: Transition) => {
         const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
@@ -63,7 +63,8 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
     ...(load && {
       views: { [view]: target },
       fetchView: async () => {
-        if (!target.component) [target.component] = await insist(() => Promise.all([load(), loadTexts(EnLanguage)]));
+        if (!target.component)
+          [target.component] = await loadWithRetries(() => Promise.all([load(), loadTexts(EnLanguage)]));
       },
     }),
   };
@@ -81,7 +82,7 @@ export async function fetchScreens(transition: Transition): Promise<void> {
 export const fetchScreen = (state: Ng2StateDeclaration): Promise<void> | undefined => (state as Fetched).fetchView?.();
 
 /** Converts the functions in a screen's `resolve` to the form that the router needs. */
-export const resolvables = (resolve: NonNullable<Screen['resolve']>) =>
+export const toResolvables = (resolve: NonNullable<Screen['resolve']>) =>
   Object.entries(resolve).map(([token, get]) => ({
     token,
     deps: [Injector, Transition],

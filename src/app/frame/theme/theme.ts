@@ -37,7 +37,9 @@ const WEIGHTS = {
 
 /** Returns shades of a colour, from nearly white to the colour itself. */
 export const palette = (color: string): Record<keyof typeof WEIGHTS, string> =>
-  Object.fromEntries(Object.entries(WEIGHTS).map(([shade, weight]) => [shade, mix(color, 'ffffff', weight)])) as never;
+  Object.fromEntries(
+    Object.entries(WEIGHTS).map(([shade, weight]) => [shade, mixColors(color, 'ffffff', weight)]),
+  ) as never;
 
 /** Adds the theme's colours and fonts to the page. Has to be called before the first screen is drawn. */
 export function installTheme(config = tempConfig): void {
@@ -57,16 +59,16 @@ export function qvBuildCss(template: string, values: object, style: HTMLElement)
     template.replace(placeholder, (_, name: string, second?: string, weight?: string) => {
       const value = fields[name];
       if (!second) return value;
-      return weight ? mix(value, second, +weight) : `rgba(${channels(value)},${+second / 100})`;
+      return weight ? mixColors(value, second, +weight) : `rgba(${rgbChannels(value)},${+second / 100})`;
     }),
   );
 }
 
 /** Mixes `weight` percent of the first colour with the second one. */
-function mix(color: string, other: string, weight: number): string {
-  const others = channels(other);
-  const mixed = channels(color).map((value, i) => Math.floor(others[i] + (weight / 100) * (value - others[i])));
+function mixColors(color: string, other: string, weight: number): string {
+  const others = rgbChannels(other);
+  const mixed = rgbChannels(color).map((value, i) => Math.floor(others[i] + (weight / 100) * (value - others[i])));
   return '#' + mixed.map(value => value.toString(16).padStart(2, '0')).join('');
 }
 
-const channels = (color: string): number[] => color.match(/[\da-f]{2}/gi)!.map(digits => parseInt(digits, 16));
+const rgbChannels = (color: string): number[] => color.match(/[\da-f]{2}/gi)!.map(digits => parseInt(digits, 16));

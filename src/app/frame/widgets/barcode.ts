@@ -1,5 +1,5 @@
 import { Component, OnInit, input, signal } from '@angular/core';
-import { insist } from '../later';
+import { loadWithRetries } from '../later';
 
 /** Shows a text as a barcode. If the text changes later, the barcode stays as it is. */
 @Component({
@@ -21,7 +21,7 @@ export class QvBarcode implements OnInit {
   protected readonly picture = signal('');
 
   async ngOnInit(): Promise<void> {
-    const { default: draw } = await insist(() => import('jsbarcode'));
+    const { default: draw } = await loadWithRetries(() => import('jsbarcode'));
     const canvas = document.createElement('canvas');
     // Drawn at twice the visible size, so that scanners find sharp edges.
     draw(canvas, this.text(), {

@@ -88,7 +88,7 @@ export class FormToSend {
 
   constructor() {
     this.form.ngSubmit.subscribe(() => {
-      // Removes the problems that `refuse` has set, because the same values may be submitted again.
+      // Removes the problems that `showRefusal` has set, because the same values may be submitted again.
       for (const field of Object.values(this.form.controls)) field.updateValueAndValidity();
       if (this.form.invalid) focusFirstProblem(this.element);
       else this.send.emit();
@@ -96,7 +96,7 @@ export class FormToSend {
   }
 
   /** Shows beside a field why its value was refused, until the field is changed or the form is submitted again. */
-  refuse(field: string, problem: string): void {
+  showRefusal(field: string, problem: string): void {
     this.form.controls[field]?.setErrors({ problem: translate(problem) });
     setTimeout(() => focusFirstProblem(this.element));
   }

@@ -1,17 +1,17 @@
 import { NgZone, inject } from '@angular/core';
 
 /** Begins to handle the Enter key in fields, and the mouse button while a field has the focus. */
-export function followFields(): void {
+export function manageFieldFocus(): void {
   inject(NgZone).runOutsideAngular(() => {
-    document.addEventListener('keydown', goNext, { capture: true });
-    document.addEventListener('mousedown', stayWhilePressing);
+    document.addEventListener('keydown', focusNextField, { capture: true });
+    document.addEventListener('mousedown', keepFocusUntilClick);
   });
 }
 
 /**
  * If the phone's Enter key says "next", moves to the next field. In the last field, Enter submits the form as usual.
  */
-function goNext(event: KeyboardEvent): void {
+function focusNextField(event: KeyboardEvent): void {
   const { target } = event;
   if (event.key !== 'Enter' || event.isComposing) return;
   if (!(target instanceof HTMLInputElement) || target.enterKeyHint !== 'next') return;
@@ -26,13 +26,13 @@ function goNext(event: KeyboardEvent): void {
  * Keeps the focus in a field until the mouse button is released over a button or link. When a field loses the focus, a
  * problem may appear below it. That would move the button away from the mouse, and the click would be lost.
  */
-function stayWhilePressing(event: MouseEvent): void {
+function keepFocusUntilClick(event: MouseEvent): void {
   const pressed = (event.target as Element).closest<HTMLElement>('button, a, label.check');
   if (!pressed || event.defaultPrevented || !document.activeElement?.closest('.field')) return;
   event.preventDefault();
   const control = pressed instanceof HTMLLabelElement ? pressed.control : pressed;
-  const leave = ({ target }: Event) => {
+  const focusClicked = ({ target }: Event) => {
     if (pressed.contains(target as Node)) control?.focus({ focusVisible: false } as FocusOptions);
   };
-  document.addEventListener('click', leave, { capture: true, once: true });
+  document.addEventListener('click', focusClicked, { capture: true, once: true });
 }

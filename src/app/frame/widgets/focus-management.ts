@@ -9,8 +9,8 @@ const FOCUSABLE = 'button, a[href], input, select, textarea, [tabindex]:not(.qv-
 @Directive({
   selector: '[qvFocusManagement]',
   host: {
-    '(document:keydown.tab)': 'enter($event, previousElementSelector(), 0)',
-    '(document:keydown.shift.tab)': 'enter($event, nextElementSelector(), -1)',
+    '(document:keydown.tab)': 'focusInside($event, previousElementSelector(), 0)',
+    '(document:keydown.shift.tab)': 'focusInside($event, nextElementSelector(), -1)',
   },
 })
 export class QvFocusManagement {
@@ -21,17 +21,17 @@ export class QvFocusManagement {
 
   constructor() {
     afterNextRender(() => {
-      this.panel.prepend(trap('first', this.previousElementSelector));
-      this.panel.append(trap('last', this.nextElementSelector));
+      this.panel.prepend(createTrap('first', this.previousElementSelector));
+      this.panel.append(createTrap('last', this.nextElementSelector));
     });
   }
 
   /**
    * Moves the focus into the panel: with Tab from the element before it, and with Shift+Tab from the element after it.
    */
-  protected enter(event: Event, from: string | undefined, to: 0 | -1): void {
-    if (!from || event.target !== shown(document, from)[0]) return;
-    const inside = shown(this.panel, FOCUSABLE).at(to);
+  protected focusInside(event: Event, from: string | undefined, to: 0 | -1): void {
+    if (!from || event.target !== visibleElements(document, from)[0]) return;
+    const inside = visibleElements(this.panel, FOCUSABLE).at(to);
     // If the panel has nothing to focus, Tab skips the invisible elements at its edges, too.
     for (const stop of this.panel.querySelectorAll<HTMLElement>('.qv-focus-trap')) stop.tabIndex = inside ? 0 : -1;
     if (!inside) return;
@@ -40,20 +40,20 @@ export class QvFocusManagement {
   }
 }
 
-const shown = (within: ParentNode, selector: string) =>
+const visibleElements = (within: ParentNode, selector: string) =>
   [...within.querySelectorAll<HTMLElement>(selector)].filter(each => each.offsetParent);
 
 /**
  * Creates an invisible element for an edge of the panel. When it gets the focus, it passes the focus on to the element
  * before or after the panel.
  */
-function trap(edge: string, target: () => string | undefined): HTMLElement {
+function createTrap(edge: string, target: () => string | undefined): HTMLElement {
   const stop = document.createElement('div');
   stop.className = `qv-focus-trap ${edge}`;
   stop.tabIndex = 0;
   stop.addEventListener('focus', () => {
     const selector = target();
-    if (selector) shown(document, selector)[0]?.focus();
+    if (selector) visibleElements(document, selector)[0]?.focus();
   });
   return stop;
 }

@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
 /** Returns the URL at which a video starts automatically. Understands all forms of the video service's links. */
-export function videoAddress(link: string): string {
+export function videoUrl(link: string): string {
   const id = link.includes('embed') ? link.split('embed/').at(-1)!.split('?')[0] : link.split('=').at(-1)!;
   const video = encodeURIComponent(id.split('/').at(-1)!);
   return `${qv.videoHost ?? location.origin}/embed/${video}?&showinfo=0&autoplay=1&rel=0`;
@@ -26,5 +26,5 @@ export function videoAddress(link: string): string {
 export class QvIframe {
   private readonly sanitizer = inject(DomSanitizer);
   readonly src = input.required<string>();
-  protected readonly address = computed(() => this.sanitizer.bypassSecurityTrustResourceUrl(videoAddress(this.src())));
+  protected readonly address = computed(() => this.sanitizer.bypassSecurityTrustResourceUrl(videoUrl(this.src())));
 }

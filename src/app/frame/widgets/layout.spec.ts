@@ -1,7 +1,7 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Events } from '../events';
-import { videoAddress } from './iframe';
+import { videoUrl } from './iframe';
 import { MainContent } from './main-content';
 
 @Component({ imports: [MainContent], template: '<main mainContent></main>' })
@@ -26,5 +26,5 @@ it.each([
   ['https://short.example/abc', 'abc'],
   ['https://video.example/watch?v="><script>', '%22%3E%3Cscript%3E'],
 ])('the id in the video link %s is %s', (link, id) =>
-  expect(videoAddress(link)).toBe(`${location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`),
+  expect(videoUrl(link)).toBe(`${location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`),
 );

@@ -1,5 +1,5 @@
 import { Component, output } from '@angular/core';
-import { whatFailed } from '../api/outage';
+import { outageText } from '../api/outage';
 import { TranslatePipe } from '../filters/translate';
 import { QvIcon } from '../icons/icon';
 
@@ -15,6 +15,6 @@ import { QvIcon } from '../icons/icon';
   `,
 })
 export class LoadFailed {
-  protected readonly whatFailed = whatFailed;
+  protected readonly whatFailed = outageText;
   readonly retry = output();
 }

@@ -1,5 +1,5 @@
 import { IMAGES_PATHS } from '../images';
-import { later } from '../later';
+import { preloadWhenIdle } from '../later';
 
 const AGAIN_AFTER = 5000;
 const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
@@ -14,15 +14,15 @@ const lost = new WeakMap<HTMLImageElement, string>();
  * `errSrc`. The original picture is requested again until it loads, because the connection may have failed.
  */
 export function replaceLostPictures(): void {
-  const check = ({ target }: Event) => target instanceof HTMLImageElement && replace(target);
-  document.addEventListener('error', check, { capture: true });
-  later(() => {
+  const replaceIfImage = ({ target }: Event) => target instanceof HTMLImageElement && replaceAndRetry(target);
+  document.addEventListener('error', replaceIfImage, { capture: true });
+  preloadWhenIdle(() => {
     missing.src = IMAGES_PATHS.MISSING_ICON;
     return missing.decode();
   });
 }
 
-function replace(image: HTMLImageElement): void {
+function replaceAndRetry(image: HTMLImageElement): void {
   const wanted = image.getAttribute('src')!;
   const errSrc = image.getAttribute('errSrc');
   const instead = errSrc === null ? NOTHING : errSrc || IMAGES_PATHS.MISSING_ICON;
@@ -33,17 +33,17 @@ function replace(image: HTMLImageElement): void {
   lost.set(image, wanted);
   const again = new Image();
   let pause = AGAIN_AFTER;
-  const ask = () => image.isConnected && (again.src = wanted);
-  const wait = () => {
-    if (!navigator.onLine) return addEventListener('online', ask, { once: true });
-    setTimeout(ask, pause);
+  const requestAgain = () => image.isConnected && (again.src = wanted);
+  const retryLater = () => {
+    if (!navigator.onLine) return addEventListener('online', requestAgain, { once: true });
+    setTimeout(requestAgain, pause);
     pause *= 2;
   };
-  again.onerror = wait;
+  again.onerror = retryLater;
   again.onload = () => {
     // The element may have got another picture by now.
     const isWanted = lost.get(image) === wanted && [instead, NOTHING].includes(image.getAttribute('src')!);
     if (isWanted) image.src = wanted;
   };
-  wait();
+  retryLater();
 }

@@ -20,7 +20,7 @@ export class MainContent {
     const events = inject(Events);
     const root = inject(Root);
     let last = Infinity;
-    const scrolled = () => {
+    const onScroll = () => {
       const { scrollTop, clientHeight, scrollHeight } = element;
       const isDown = scrollTop > last;
       last = scrollTop;
@@ -30,7 +30,7 @@ export class MainContent {
         zone.run(() => events.emit('vertical-scroll-end'));
       }
     };
-    zone.runOutsideAngular(() => element.addEventListener('scroll', scrolled, { passive: true }));
-    inject(DestroyRef).onDestroy(() => element.removeEventListener('scroll', scrolled));
+    zone.runOutsideAngular(() => element.addEventListener('scroll', onScroll, { passive: true }));
+    inject(DestroyRef).onDestroy(() => element.removeEventListener('scroll', onScroll));
   }
 }

@@ -1,4 +1,4 @@
-import { stopSecondTap } from '../dialogs/second-tap';
+import { ignoreQuickTaps } from '../dialogs/second-tap';
 import { wait } from '../wait';
 
 /** How many times to wait 50 ms for the row to be removed. */
@@ -9,12 +9,12 @@ const TRIES = 10;
  * are ignored. The keyboard's focus moves to the next control, or to the control that matches the selector `next`, if
  * there is one. Pass `next` if the next control could undo what the shopper has just done.
  */
-export function moveUp(next?: string): void {
-  stopSecondTap();
-  void followFocus(next);
+export function prepareRemoval(next?: string): void {
+  ignoreQuickTaps();
+  void focusNextControl(next);
 }
 
-async function followFocus(next?: string): Promise<void> {
+async function focusNextControl(next?: string): Promise<void> {
   const focused = document.activeElement;
   if (!focused || focused === document.body) return;
   const screen = focused.closest('#main, [role=dialog]') ?? document;

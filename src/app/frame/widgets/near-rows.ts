@@ -63,13 +63,13 @@ export class NearRows<T> implements OnInit {
     const at = listsOfScreen().indexOf(this.element);
     // Lists in a dialog aren't inside `#main`, and their heights aren't kept.
     if (at < 0) return;
-    const before = this.places.kept(NearRows) as number[][] | undefined;
+    const before = this.places.getKept(NearRows) as number[][] | undefined;
     this.heightsBefore = before?.[at];
-    this.places.keep(NearRows, () => listsOfScreen().map(heightsOf), this.destroyRef);
+    this.places.keepOnLeave(NearRows, () => listsOfScreen().map(heightsOf), this.destroyRef);
   }
 
   /** Scrolls to the row of an item, if the item is in this list. */
-  async show(item: T): Promise<void> {
+  async scrollToItem(item: T): Promise<void> {
     const at = this.items().indexOf(item);
     const part = this.element.querySelectorAll(':scope > ul')[Math.floor(at / TOGETHER)];
     part?.scrollIntoView({ block: 'center' });

@@ -5,24 +5,24 @@ import { ApplicationRef, NgZone, inject } from '@angular/core';
  * guard against a second tap. Updates the page before it checks the second tap on the same button, and before Enter in
  * a form. Otherwise, Angular might not have updated these attributes yet.
  */
-export function takeOnePress(): void {
+export function ignoreRepeatedPresses(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];
   let last: Element | null;
-  const catchUp = () => zone.run(() => app.tick());
-  const check = (event: Event) => {
+  const updatePage = () => zone.run(() => app.tick());
+  const blockIfBusy = (event: Event) => {
     const button = (event.target as Element).closest('.button');
-    if (button && button === last) catchUp();
+    if (button && button === last) updatePage();
     if (button?.matches('[aria-busy=true], :disabled')) {
       event.preventDefault();
       event.stopPropagation();
     }
     last = button;
   };
-  const enter = ({ key, target }: KeyboardEvent) => {
-    if (key === 'Enter' && target instanceof HTMLInputElement && target.form) catchUp();
+  const updateBeforeEnter = ({ key, target }: KeyboardEvent) => {
+    if (key === 'Enter' && target instanceof HTMLInputElement && target.form) updatePage();
   };
   zone.runOutsideAngular(() => {
-    document.addEventListener('click', check, { capture: true });
-    document.addEventListener('keydown', enter, { capture: true });
+    document.addEventListener('click', blockIfBusy, { capture: true });
+    document.addEventListener('keydown', updateBeforeEnter, { capture: true });
   });
 }

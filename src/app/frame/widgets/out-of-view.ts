@@ -8,11 +8,13 @@ export class QvOutOfView {
   constructor() {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const zone = inject(NgZone);
-    const moved = () => {
+    const emitIfOutOfView = () => {
       const { top, bottom } = element.getBoundingClientRect();
       if (top < 0 || bottom > document.body.clientHeight) zone.run(() => this.qvOutOfViewAction.emit());
     };
-    zone.runOutsideAngular(() => document.addEventListener('scroll', moved, { capture: true, passive: true }));
-    inject(DestroyRef).onDestroy(() => document.removeEventListener('scroll', moved, { capture: true }));
+    zone.runOutsideAngular(() =>
+      document.addEventListener('scroll', emitIfOutOfView, { capture: true, passive: true }),
+    );
+    inject(DestroyRef).onDestroy(() => document.removeEventListener('scroll', emitIfOutOfView, { capture: true }));
   }
 }

@@ -5,7 +5,7 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
  * Returns a web page's URL in the form that Angular needs for a frame. Returns undefined for other URLs, such as
  * scripts.
  */
-export function frameAddress(url: string, sanitizer: DomSanitizer): SafeResourceUrl | undefined {
+export function frameUrl(url: string, sanitizer: DomSanitizer): SafeResourceUrl | undefined {
   const { protocol, href } = new URL(url, document.baseURI);
   return /^https?:$/.test(protocol) ? sanitizer.bypassSecurityTrustResourceUrl(href) : undefined;
 }
@@ -25,7 +25,7 @@ export function frameAddress(url: string, sanitizer: DomSanitizer): SafeResource
       height: min(720px, 100dvh - 48px);
     }
   `,
-  host: { '(window:message)': 'receive($event)' },
+  host: { '(window:message)': 'handleMessage($event)' },
 })
 export class PartnerPage implements OnInit {
   private readonly sanitizer = inject(DomSanitizer);
@@ -41,14 +41,14 @@ export class PartnerPage implements OnInit {
   private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
 
   ngOnInit(): void {
-    this.address = frameAddress(this.url(), this.sanitizer);
+    this.address = frameUrl(this.url(), this.sanitizer);
   }
 
   private get page(): URL {
     return new URL(this.url(), document.baseURI);
   }
 
-  protected receive({ origin, data }: MessageEvent): void {
+  protected handleMessage({ origin, data }: MessageEvent): void {
     if (origin !== this.page.origin) return;
     if (data !== 'ready') return this.said.emit(data);
     this.ready.emit();

@@ -61,13 +61,13 @@ export class PasswordEye {
   private input?: HTMLInputElement | null;
 
   constructor() {
-    // Waits until the element with the field's problem has its own id, because `nameField` gives ids to elements
+    // Waits until the element with the field's problem has its own id, because `labelField` gives ids to elements
     // without one.
-    afterNextRender(() => this.nameField());
+    afterNextRender(() => this.labelField());
   }
 
   /** Names the field after all parts of its label except this button, whose text doesn't belong to the field's name. */
-  private nameField(): void {
+  private labelField(): void {
     const { field } = this;
     const said = [...(field?.labels?.[0]?.children ?? [])].filter(part => part !== field && part !== this.element);
     for (const part of said) part.id ||= `password_label_${parts++}`;

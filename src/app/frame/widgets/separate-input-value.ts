@@ -25,11 +25,11 @@ import {
         autocomplete="one-time-code"
         [type]="inputType()"
         [attr.aria-label]="$index + 1 + ' / ' + pieces.length"
-        [attr.tabindex]="$index > last ? -1 : null"
+        [attr.tabindex]="$index > lastFilled ? -1 : null"
         [value]="box"
-        (input)="typed($index)"
-        (focus)="$index > last && go(last, inputLength())"
-        (keydown.backspace)="backInto($index)"
+        (input)="onTyped($index)"
+        (focus)="$index > lastFilled && setCaret(lastFilled, inputLength())"
+        (keydown.backspace)="goToPreviousBox($index)"
       />
     }
   `,
@@ -69,46 +69,46 @@ export class QvSeparateInputValue implements OnChanges {
 
   ngOnChanges({ qvModel }: SimpleChanges<QvSeparateInputValue>): void {
     const before = this.pieces.join('');
-    this.cut(this.qvModel ?? '');
+    this.splitValue(this.qvModel ?? '');
     if (!qvModel || qvModel.firstChange || before === this.pieces.join('')) return;
-    afterNextRender(() => this.go(this.last, this.inputLength()), { injector: this.injector });
+    afterNextRender(() => this.setCaret(this.lastFilled, this.inputLength()), { injector: this.injector });
   }
 
   /** The index of the last box that isn't empty. */
-  protected get last(): number {
+  protected get lastFilled(): number {
     return Math.max(0, this.pieces.findLastIndex(Boolean));
   }
 
-  protected typed(index: number): void {
+  protected onTyped(index: number): void {
     const boxes = this.boxes().map(box => box.nativeElement);
     const caret = boxes[index].selectionStart ?? 0;
     const value = boxes
       .map(box => box.value)
       .join('')
       .slice(0, this.modelLength());
-    this.cut(value);
+    this.splitValue(value);
     boxes.forEach((box, i) => (box.value = this.pieces[i]));
     if (value !== this.qvModel) this.qvModelChange.emit(value);
-    this.go(index, caret);
+    this.setCaret(index, caret);
   }
 
   /** Moves to the previous box when the shopper deletes at the start of a box. */
-  protected backInto(index: number): void {
-    if (index && !this.boxes()[index].nativeElement.selectionEnd) this.go(index - 1, this.inputLength());
+  protected goToPreviousBox(index: number): void {
+    if (index && !this.boxes()[index].nativeElement.selectionEnd) this.setCaret(index - 1, this.inputLength());
   }
 
   /** Moves the caret to a position in a box. A position after the end of the box continues in the next boxes. */
-  protected go(index: number, caret: number): void {
+  protected setCaret(index: number, caret: number): void {
     const length = this.inputLength();
     const further = Math.max(0, Math.ceil(caret / length) - 1);
-    const at = Math.min(index + further, this.last);
+    const at = Math.min(index + further, this.lastFilled);
     const box = this.boxes()[at].nativeElement;
     box.focus();
     caret = at < index ? length : caret - (at - index) * length;
     box.setSelectionRange(caret, caret);
   }
 
-  private cut(value: string): void {
+  private splitValue(value: string): void {
     const length = this.inputLength();
     this.pieces = Array.from({ length: Math.ceil(this.modelLength() / length) }, (_, i) =>
       value.slice(i * length, (i + 1) * length),

@@ -13,22 +13,23 @@ export class QvStickyActions {
     const bar = document.getElementById('NagishLiBar')?.style;
     const margin = bar?.marginBottom ?? '';
 
-    const look = () => stick(place.getBoundingClientRect().top > element.getBoundingClientRect().bottom + 1);
-    const stick = (isSticky: boolean) => {
+    const updateSticky = () =>
+      setSticky(place.getBoundingClientRect().top > element.getBoundingClientRect().bottom + 1);
+    const setSticky = (isSticky: boolean) => {
       element.closest('.product')?.classList.toggle('sticky-actions', isSticky);
       bar?.setProperty('margin-bottom', isSticky ? '90px' : margin, isSticky ? 'important' : '');
     };
-    const resized = new ResizeObserver(look);
+    const resized = new ResizeObserver(updateSticky);
 
     afterNextRender(() => {
       element.after(place);
-      zone.runOutsideAngular(() => document.addEventListener('scroll', look, { capture: true, passive: true }));
+      zone.runOutsideAngular(() => document.addEventListener('scroll', updateSticky, { capture: true, passive: true }));
       resized.observe(element.closest('.product') ?? element);
     });
     inject(DestroyRef).onDestroy(() => {
-      document.removeEventListener('scroll', look, { capture: true });
+      document.removeEventListener('scroll', updateSticky, { capture: true });
       resized.disconnect();
-      stick(false);
+      setSticky(false);
     });
   }
 }

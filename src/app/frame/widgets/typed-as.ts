@@ -1,17 +1,17 @@
 import { Directive, OnInit, input } from '@angular/core';
 import { DefaultValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { roundCurrency } from '../filters/currency';
-import { dashedIn, digitsIn, numberIn, phoneIn } from '../typed';
+import { parseDashed, parseDigits, parseDecimal, parsePhone } from '../typed';
 
 const READERS = {
-  digits: digitsIn,
-  dashed: dashedIn,
+  digits: parseDigits,
+  dashed: parseDashed,
   /** Like `dashed`, but the code may contain letters. */
-  code: dashedIn,
+  code: parseDashed,
   /** The text may be a copied price with its currency symbol. */
-  money: (text: string) => roundCurrency(numberIn(text.replace(/\p{Sc}/u, ''))),
-  phone: phoneIn,
-  phoneOrEmail: phoneIn,
+  money: (text: string) => roundCurrency(parseDecimal(text.replace(/\p{Sc}/u, ''))),
+  phone: parsePhone,
+  phoneOrEmail: parsePhone,
   password: (text: string) => text,
   /** Phones add a blank after a word that they suggest. */
   text: (text: string) => text.trim(),

@@ -16,7 +16,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 import { isMotionUnwanted } from '../motion';
-import { numberIn } from '../typed';
+import { parseDecimal } from '../typed';
 
 /**
  * A number that rolls when it changes. It is a counter (`qvTagName="span"`), or an input for a quantity.
@@ -39,11 +39,11 @@ import { numberIn } from '../typed';
           autocomplete="off"
           [attr.aria-label]="('quantity' | translate) + ' ' + of()"
           [disabled]="qvDisabled()"
-          (beforeinput)="refuse($event)"
-          (input)="typed($event)"
+          (beforeinput)="refuseCharacter($event)"
+          (input)="onInput($event)"
           (keydown.enter)="box.blur()"
-          (focus)="enter($event)"
-          (blur)="leave($event)"
+          (focus)="onFocus($event)"
+          (blur)="onBlur($event)"
         />
       } @else {
         <span #box></span>
@@ -120,7 +120,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
    * Returns the number in a text. Returns undefined if there is none yet, and NaN if the product can't have this
    * quantity.
    */
-  readonly read = input<(text: string) => number | undefined>(text => numberIn(text) ?? undefined);
+  readonly read = input<(text: string) => number | undefined>(text => parseDecimal(text) ?? undefined);
   /** Emitted after a typed number has been put into the model. */
   readonly qvChange = output<Event>();
   readonly qvFocus = output<FocusEvent>();
@@ -146,16 +146,16 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   }
 
   ngAfterViewInit(): void {
-    this.write(this.qvModel);
+    this.writeText(this.qvModel);
   }
 
   /** Ignores typed characters that aren't allowed. A pasted text isn't changed, but read as a whole. */
-  protected refuse(event: InputEvent): void {
+  protected refuseCharacter(event: InputEvent): void {
     const allowed = this.qvIncludeRegex();
     if (event.inputType === 'insertText' && !event.data?.match(allowed)) event.preventDefault();
   }
 
-  protected enter(event: FocusEvent): void {
+  protected onFocus(event: FocusEvent): void {
     // The shopper has come back to the window, and continues typing.
     if (this.visit) return;
     const found = this.qvModel ?? 0;
@@ -165,32 +165,32 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
     this.qvFocus.emit(event);
   }
 
-  protected typed(event: Event): void {
-    const value = this.meant;
-    if (value) this.count(value, event);
+  protected onInput(event: Event): void {
+    const value = this.typedNumber;
+    if (value) this.updateModel(value, event);
   }
 
-  protected leave(event: FocusEvent): void {
+  protected onBlur(event: FocusEvent): void {
     const { visit } = this;
     // The shopper has only left the window. The input is still the active element.
     if (!visit || event.target === document.activeElement) return;
-    const value = this.meant ?? visit.found;
+    const value = this.typedNumber ?? visit.found;
     const isRefused = Number.isNaN(value);
-    this.count(isRefused ? visit.found : value, event);
+    this.updateModel(isRefused ? visit.found : value, event);
     if (isRefused) this.refused.emit();
     this.visit = undefined;
     this.qvBlur.emit(event);
     // The model may have another number than the typed one, or the number may be written differently.
-    afterNextRender(() => this.visit || this.write(this.qvModel), { injector: this.injector });
+    afterNextRender(() => this.visit || this.writeText(this.qvModel), { injector: this.injector });
   }
 
-  private get meant(): number | undefined {
+  private get typedNumber(): number | undefined {
     const { value: text } = this.box().nativeElement as HTMLInputElement;
     const { found } = this.visit!;
     return text === String(found) ? found : this.read()(text);
   }
 
-  private count(value: number, event: Event): void {
+  private updateModel(value: number, event: Event): void {
     const { visit } = this;
     if (value === visit!.counted) return;
     visit!.counted = value;
@@ -198,7 +198,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
     this.qvChange.emit(event);
   }
 
-  private write(value: number | null | undefined): void {
+  private writeText(value: number | null | undefined): void {
     const box = this.box().nativeElement;
     const text = String(value ?? '');
     if (box instanceof HTMLInputElement) box.value = text;
@@ -210,7 +210,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
    * the new number is visible immediately.
    */
   private roll(value: number, before: number): void {
-    this.write(value);
+    this.writeText(value);
     if (this.rolling?.playState === 'running') return this.rolling.finish();
     if (isMotionUnwanted()) return;
     const side = value > before ? 100 : -100;

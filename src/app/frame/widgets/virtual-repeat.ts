@@ -15,7 +15,7 @@ import {
  * No screen uses this component: `NearRows` shows long lists.
  * A scrolling list that draws only the visible rows, and three above and below them. All rows need the same height:
  *
- *     <qv-virtual-repeat [items]="lines"><ng-template let-line><div class="row">...</div></ng-template></qv-virtual-repeat>
+ * <qv-virtual-repeat [items]="lines"><ng-template let-line><div class="row">...</div></ng-template></qv-virtual-repeat>
  */
 @Component({
   selector: 'qv-virtual-repeat',

@@ -2,8 +2,8 @@ import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angul
 import { FormsModule, NgForm } from '@angular/forms';
 import { RawParams, StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
-import { dayOf } from '../../account/birth-date';
-import { keepDraft, typedOver } from '../../account/draft';
+import { toDateFieldValue } from '../../account/birth-date';
+import { restoreAndKeepDraft, getChangedFields } from '../../account/draft';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
 import { Session } from '../../account/session';
@@ -27,7 +27,7 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LOYALTY_CLUB_DRIVERS } from '../enums';
 import { LoyaltySpecialsListCtrl } from '../loyalty-specials-list/loyalty-specials-list';
-import { isJoining } from '../joining';
+import { hasMembershipInCart } from '../joining';
 import { MembershipExpiry } from '../membership-expiry';
 import type { LoyaltyClientConfig, LoyaltyDriver } from '../types';
 import { BannerMap } from './banner-map';
@@ -80,7 +80,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly user = inject(User);
   readonly retailerSettings = input.required<RetailerSettings>();
 
-  protected readonly isAnyJoined = isJoining;
+  protected readonly isAnyJoined = hasMembershipInCart;
   protected readonly userData = this.user.settings;
   /** The shopper's memberships, by driver type. */
   protected userClubsByDriversObject: Partial<Record<number, Membership>> = {};
@@ -95,9 +95,9 @@ export class LoyaltyClubCtrl implements OnInit {
    * What the shopper has entered earlier, by the id of the club's driver. It is restored when they open the club's form
    * again.
    */
-  private draft: Partial<Record<number, LoyaltyValues>> = keepDraft('club', () => {
+  private draft: Partial<Record<number, LoyaltyValues>> = restoreAndKeepDraft('club', () => {
     const { loyaltyClubDriver: club } = this;
-    return club ? { [club.id]: typedOver(this.known, this.registerData) } : this.draft;
+    return club ? { [club.id]: getChangedFields(this.known, this.registerData) } : this.draft;
   });
   protected readonly modes = [LOYALTY_MODES.REGISTER, LOYALTY_MODES.LOOKUP].map(mode => ({
     id: `loyalty_mode_${mode}`,
@@ -133,14 +133,14 @@ export class LoyaltyClubCtrl implements OnInit {
     // Shows a new member their card, which is at the top of the screen.
     events.on('loyaltyLogin', scrollToTop, destroyed);
     // From an open club, "back" first returns to the list of clubs.
-    const back = () => {
+    const backToClubs = () => {
       if (!this.isMultiLoyalty || !this.wanted) return false;
       void this.openClubs();
       return true;
     };
-    root.preventHistoryBack = back;
+    root.preventHistoryBack = backToClubs;
     destroyed.onDestroy(() => {
-      if (root.preventHistoryBack === back) root.preventHistoryBack = false;
+      if (root.preventHistoryBack === backToClubs) root.preventHistoryBack = false;
     });
     void this.open();
     // The shopper may have become a member since the account was loaded, through an order, on another device or at the
@@ -166,12 +166,12 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   /** Whether the shopper has the card of any club. */
-  protected get isMember(): boolean {
+  protected get isMemberOfAnyClub(): boolean {
     return Object.values(this.userClubsByDriversObject).some(membership => membership?.loyaltyCardId);
   }
 
   /** Whether the membership is in the cart. False while the shopper is changing its data. */
-  protected get isJoining(): boolean {
+  protected get isMembershipInCart(): boolean {
     const id = this.clientConfig.product?.registerRetailerProductId;
     return !this.isEditing && !!id && !!this.cart.lines[lineKey(id)];
   }
@@ -198,7 +198,7 @@ export class LoyaltyClubCtrl implements OnInit {
     return this.loyaltyClubDriver?.name || translate('membership_club');
   }
 
-  protected named(text: string, slot = '{clubname}'): string {
+  protected insertClubName(text: string, slot = '{clubname}'): string {
     return translate(text).replace(slot, () => this.clubName);
   }
 
@@ -211,7 +211,7 @@ export class LoyaltyClubCtrl implements OnInit {
       return this.loyaltyClubDriver!.name || translate(text);
     }
     return isRegisterToClubObligation
-      ? this.named('To complete your purchase, join/connect to {clubname} membership account')
+      ? this.insertClubName('To complete your purchase, join/connect to {clubname} membership account')
       : translate(isJoining ? 'membership_title_register' : 'membership_title_identify');
   }
 
@@ -230,11 +230,11 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   protected historyBack(): void {
-    this.back.press();
+    this.back.pressHeaderArrow();
   }
 
   private openClubs(): Promise<void> {
-    void this.nameClub();
+    void this.writeClubToUrl();
     scrollToTop();
     return this.open();
   }
@@ -243,7 +243,7 @@ export class LoyaltyClubCtrl implements OnInit {
    * Writes the open club into the URL, so that a reload opens it again. If the shopper chose it from the list of clubs,
    * "back" returns to the list.
    */
-  private async nameClub(club?: LoyaltyDriver): Promise<void> {
+  private async writeClubToUrl(club?: LoyaltyDriver): Promise<void> {
     if (!this.isMultiLoyalty || this.clubId === club?.id) return;
     const isChosen = !this.clubId;
     this.clubId = club?.id;
@@ -251,7 +251,7 @@ export class LoyaltyClubCtrl implements OnInit {
     while (this.state.transition) await quietly(this.state.transition.promise);
     if (this.destroyed.destroyed || this.clubId !== club?.id) return;
     await this.state.go('.', { club: club?.id ?? null }, { location: isChosen || 'replace' });
-    if (!club) this.address.leaveRepeated();
+    if (!club) this.address.skipRepeatedEntry();
   }
 
   /** Opens the club in the URL, or the only club. Otherwise, shows the list of clubs. */
@@ -264,14 +264,14 @@ export class LoyaltyClubCtrl implements OnInit {
       this.hasFailed = true;
       return;
     }
-    this.readMemberships();
+    this.updateMemberships();
     const club = this.isMultiLoyalty ? this.drivers.find(({ id }) => id === this.clubId) : this.drivers[0];
     const membership = this.userClubsByDriversObject[club?.loyaltyClubDriverId ?? 0];
     // A shopper with a valid card needs no form. The list of clubs shows the card.
     if (club && !(this.isMultiLoyalty && membership?.loyaltyCardId && !membership.isExpired))
       await this.initDriver(club);
     else {
-      void this.nameClub();
+      void this.writeClubToUrl();
       quietly(this.confirm());
     }
     this.areMembershipsKnown = true;
@@ -280,13 +280,13 @@ export class LoyaltyClubCtrl implements OnInit {
   protected async initDriver(driver: LoyaltyDriver): Promise<void> {
     this.wanted = driver;
     this.hasFailed = false;
-    void this.nameClub(driver);
+    void this.writeClubToUrl(driver);
     const params = { retailerLoyaltyClubDriverId: driver.id };
     const answer = await quietly(this.api.request<LoyaltyFields>({ url: 'retailers/:rid/loyalty/fields', params }));
     if (this.wanted !== driver) return;
     if (!answer) {
       this.wanted = this.loyaltyClubDriver;
-      void this.nameClub(this.wanted);
+      void this.writeClubToUrl(this.wanted);
       this.hasFailed = !this.isMultiLoyalty;
       return;
     }
@@ -304,7 +304,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.connectClubActive = !!connectClubActive;
     quietly(this.confirm());
     this.applyMembership();
-    this.prefill();
+    this.prefillRegistration();
     this.known = { ...this.registerData };
     Object.assign(this.registerData, this.draft[driver.id]);
     this.draft = {};
@@ -319,14 +319,14 @@ export class LoyaltyClubCtrl implements OnInit {
     if (this.view.modeSwitch) this.loyaltyMode = LOYALTY_MODES.LOOKUP;
   }
 
-  protected get isBeingRenewed(): boolean {
-    return this.expiry.isBeingRenewed(this.loyaltyClubDriver!);
+  protected get isRenewalInCart(): boolean {
+    return this.expiry.isRenewalInCart(this.loyaltyClubDriver!);
   }
 
-  protected async renew(): Promise<void> {
+  protected async addRenewalToCart(): Promise<void> {
     this.inProgress = true;
     // The shopper has already been told of a failure.
-    await quietly(this.expiry.renew(this.userLoyaltyClub!, this.loyaltyClubDriver!));
+    await quietly(this.expiry.addRenewalToCart(this.userLoyaltyClub!, this.loyaltyClubDriver!));
     this.inProgress = false;
   }
 
@@ -335,11 +335,11 @@ export class LoyaltyClubCtrl implements OnInit {
     this.inProgress = true;
     try {
       // If the shopper has joined on another device in the meantime, shows their card, so that they don't join twice.
-      if (!this.view.looksUp && (await this.connection.isMember(driver))) await this.openClubs();
+      if (!this.view.looksUp && (await this.connection.reloadAndCheckMember(driver))) await this.openClubs();
       else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
         const showsClubs = this.view.looksUp
-          ? await this.lookUp(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
+          ? await this.checkAndConnectCard(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
           : await this.connection.register(driver, this.registerData, !!valid);
         // The shopper may have opened another club in the meantime.
         if (showsClubs && this.wanted === driver) await this.openClubs();
@@ -353,21 +353,21 @@ export class LoyaltyClubCtrl implements OnInit {
     this.inProgress = false;
   }
 
-  private async lookUp(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
+  private async checkAndConnectCard(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
     // This makes the form show the captcha from now on. If the shopper can also join the club, it would hide that
     // choice.
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;
-    this.dataLayer.click('Lookup club membership');
+    this.dataLayer.recordButtonClick('Lookup club membership');
     if (!isValid) {
       await this.design.alert('Please fill in membership number');
       return false;
     }
     try {
-      return await this.connection.lookUp(driver, this.lookupData, this.captcha.getLastCaptchaVerifyHash());
+      return await this.connection.connectCard(driver, this.lookupData, this.captcha.getLastCaptchaVerifyHash());
     } catch (failure) {
-      this.captcha.renew();
+      this.captcha.resetCaptchas();
       throw failure;
     }
   }
@@ -381,11 +381,11 @@ export class LoyaltyClubCtrl implements OnInit {
     const membership = this.userClubsByDriversObject[CLUB_365];
     const isWaiting = membership && !membership.loyaltyVerificationStatus;
     if (!driver?.clientConfig?.url?.registrationUrl || !isWaiting) return;
-    await this.connection.confirm(CLUB_365, { fireAndForgot: true });
+    await this.connection.confirmAndReloadUser(CLUB_365, { fireAndForgot: true });
     this.applyMembership();
   }
 
-  private readMemberships(): void {
+  private updateMemberships(): void {
     this.userClubsByDriversObject = Object.fromEntries(
       (this.userData.loyaltyClubs ?? []).map(club => {
         const { loyaltyClubDriverId, loyaltyClubExpiration: end } = club;
@@ -396,7 +396,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   private applyMembership(): void {
     if (!this.loggedIn) return;
-    this.readMemberships();
+    this.updateMemberships();
     const card = this.userLoyaltyClub?.loyaltyCardId;
     if (!card) return;
     const key = this.lookupFields.length === 1 ? this.lookupFields[0].key : 'customerId';
@@ -404,8 +404,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   /** Fills in the registration form from the shopper's account. */
-  private prefill(): void {
-    if (this.state.params['showRegistrationForm']) this.dataLayer.click('Show loyalty club');
+  private prefillRegistration(): void {
+    if (this.state.params['showRegistrationForm']) this.dataLayer.recordButtonClick('Show loyalty club');
     const { id, email, firstName, lastName, addresses, dateOfBirth, gender } = this.userData;
     if (!id) return;
     const known: LoyaltyValues = {
@@ -413,7 +413,7 @@ export class LoyaltyClubCtrl implements OnInit {
       FirstName: firstName,
       LastName: lastName,
       City: addresses?.[0]?.city,
-      BirthDate: dayOf(dateOfBirth),
+      BirthDate: toDateFieldValue(dateOfBirth),
       Gender: gender ? (gender === 1 ? 'male' : 'female') : undefined,
     };
     for (const { key } of this.registerFields) if (known[key]) this.registerData[key] = known[key];

@@ -41,7 +41,7 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
         init: async () => ({}),
         addLine: async (...given: object[]) => void log.push('adds', ...given),
       }),
-      provide(DataLayer, { click: () => undefined }),
+      provide(DataLayer, { recordButtonClick: () => undefined }),
       provide(ChosenArea, { branch: { id: 2 } }),
       provide(Config, {}),
       provide(MDesign, {
@@ -50,7 +50,7 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
       }),
       provide(PaymentsService, { addCreditCard: async () => void settings.creditCards.push({}) }),
       provide(Session, {
-        putOffReload: () => () => log.push('may reload'),
+        holdBackReload: () => () => log.push('may reload'),
         getUserLoginData: () => ({ uid: 5 }),
       }),
       provide(StateService, { go: async (name: string) => void log.push(`goes to ${name}`) }),

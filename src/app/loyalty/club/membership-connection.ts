@@ -11,11 +11,11 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 import { lineKey } from '../../cart/line';
 import { Api } from '../../frame/api/api';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
-import { whatFailed } from '../../frame/api/outage';
+import { outageText } from '../../frame/api/outage';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
-import { insist } from '../../frame/later';
+import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
 import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from '../enums';
@@ -51,7 +51,7 @@ export class MembershipConnection {
    * Whether the shopper has a valid card of this club. Reloads the account, because they may have joined on another
    * device.
    */
-  async isMember({ loyaltyClubDriverId: type }: LoyaltyDriver): Promise<boolean> {
+  async reloadAndCheckMember({ loyaltyClubDriverId: type }: LoyaltyDriver): Promise<boolean> {
     await this.user.refresh();
     const { loyaltyClubs = [] } = this.user.settings;
     return loyaltyClubs.some(each => each.loyaltyClubDriverId === type && !!each.loyaltyCardId && !hasExpired(each));
@@ -59,8 +59,8 @@ export class MembershipConnection {
 
   /** Asks the shopper to add the club's credit card, which makes them a member. */
   async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
-    const { PaymentsService } = await insist(() => import('../../payments/payments-service'));
-    await this.holdingReload(async () => {
+    const { PaymentsService } = await loadWithRetries(() => import('../../payments/payments-service'));
+    await this.runBeforeReload(async () => {
       // Counts the cards before a new one is added, because `getUserSettings` always returns the same object.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
       await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
@@ -74,14 +74,14 @@ export class MembershipConnection {
    * Searches for the shopper among the club's members, and connects their card. Returns whether they want to see the
    * list of clubs next.
    */
-  async lookUp(driver: LoyaltyDriver, values: LoyaltyValues, recaptchaHash: string | null): Promise<boolean> {
+  async connectCard(driver: LoyaltyDriver, values: LoyaltyValues, recaptchaHash: string | null): Promise<boolean> {
     await this.api.request({
       method: 'PUT',
       url: '/retailers/:rid/users/:uid/loyalty',
       params: { branchId: this.chosen.branch?.id, recaptchaHash },
       data: { ...values, retailerLoyaltyClubDriverId: driver.id },
     });
-    return this.welcome({
+    return this.welcomeMember({
       title: translate('after_register_title', '!'),
       content: 'You can now enjoy the club specials',
       ok: 'to_home_page',
@@ -94,7 +94,7 @@ export class MembershipConnection {
    * failure, which the shopper has already been told.
    */
   async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
-    this.dataLayer.click('Register club membership');
+    this.dataLayer.recordButtonClick('Register club membership');
     const { url, product } = driver.clientConfig ?? {};
     if (url?.registrationUrl) {
       await this.registerAtProvider(driver, url.registrationUrl);
@@ -111,9 +111,9 @@ export class MembershipConnection {
     const data = { ...values, branchId: this.chosen.branch?.id, retailerLoyaltyClubDriverId: driver.id };
     try {
       if (!product?.registerRetailerProductId) return await this.registerNow(data);
-      await this.registerWithOrder(data, product.registerRetailerProductId);
+      await this.addMembershipToCart(data, product.registerRetailerProductId);
     } catch (failure) {
-      await this.design.alert(explain(failure));
+      await this.design.alert(failureText(failure));
       throw failure;
     }
     return false;
@@ -123,7 +123,7 @@ export class MembershipConnection {
    * Confirms the membership at the back end, if the provider requires that. Returns the reloaded account of the
    * shopper.
    */
-  async confirm(driverType?: LoyaltyClubDriver, apiOptions?: ApiOptions): Promise<UserSettings> {
+  async confirmAndReloadUser(driverType?: LoyaltyClubDriver, apiOptions?: ApiOptions): Promise<UserSettings> {
     if (driverType === LOYALTY_CLUB_DRIVERS.CLUB_365) {
       await this.cart.createCart();
       const data = { actionType: 1, cartId: this.cart.serverCartId };
@@ -137,8 +137,8 @@ export class MembershipConnection {
     const inputs = { url: `${page}${this.session.getUserLoginData()?.uid}` };
     const isClosed = await succeeds(this.design.dialog({ load, inputs, clickOutsideToClose: false }));
     if (!isClosed) return;
-    await this.holdingReload(async () => {
-      const { id, loyaltyClubs } = await this.confirm(loyaltyClubDriverId);
+    await this.runBeforeReload(async () => {
+      const { id, loyaltyClubs } = await this.confirmAndReloadUser(loyaltyClubDriverId);
       const membership = loyaltyClubs?.find(each => each.loyaltyClubDriverId === loyaltyClubDriverId);
       if (!membership?.loyaltyVerificationStatus) return;
       this.events.emit('loyaltyClubRegistration', id!);
@@ -148,7 +148,7 @@ export class MembershipConnection {
   }
 
   /** Adds the membership to the cart. It begins when the shopper places the order. */
-  private async registerWithOrder(registerData: object, id: number): Promise<void> {
+  private async addMembershipToCart(registerData: object, id: number): Promise<void> {
     const params = { isDefault: true, start: 0, max: 1, orderBy: 'Id' };
     const { clubs = [] } = await this.api.request<{ clubs?: { id: number }[] }>(
       { url: '/v2/retailers/:rid/loyalty', params },
@@ -164,7 +164,7 @@ export class MembershipConnection {
     await this.cart.addLine(line, undefined, { source: 'Loyalty Club' });
     this.events.emit('loyaltyClubRegistration', this.session.getUserLoginData()!.uid);
     await this.design.alert('Congradulations for joining the customers club');
-    await this.finish(true);
+    await this.leaveAndReloadUser(true);
   }
 
   private async registerNow(registerData: object): Promise<boolean> {
@@ -178,7 +178,7 @@ export class MembershipConnection {
       { hideError: true },
     );
     if (!loyaltyId) throw new Error('Failed to register to loyalty club');
-    return this.welcome({
+    return this.welcomeMember({
       title: fullName(this.user.settings) + translate('!'),
       content: [
         'Congradulations for joining the customers club',
@@ -192,9 +192,9 @@ export class MembershipConnection {
    * Shows a message to the new member, and opens the home screen if they choose that. Returns whether they have chosen
    * the list of clubs instead.
    */
-  private async welcome(message: Parameters<MDesign['ask']>[0]): Promise<boolean> {
-    const isGoingHome = await this.design.ask(message);
-    await this.finish(!!isGoingHome);
+  private async welcomeMember(message: Parameters<MDesign['askYesOrNo']>[0]): Promise<boolean> {
+    const isGoingHome = await this.design.askYesOrNo(message);
+    await this.leaveAndReloadUser(!!isGoingHome);
     return isGoingHome === false;
   }
 
@@ -202,13 +202,13 @@ export class MembershipConnection {
    * Opens the home screen if the shopper wants that. Then emits `loyaltyLogin`, which reloads the account. This comes
    * last, because a new card in the account reloads the app.
    */
-  private async finish(isGoingHome: boolean): Promise<void> {
+  private async leaveAndReloadUser(isGoingHome: boolean): Promise<void> {
     if (isGoingHome) await quietly(this.state.go('app.home'));
     this.events.emit('loyaltyLogin');
   }
 
-  private async holdingReload(work: () => Promise<void>): Promise<void> {
-    const reload = this.session.putOffReload();
+  private async runBeforeReload(work: () => Promise<void>): Promise<void> {
+    const reload = this.session.holdBackReload();
     await work().finally(reload);
     // A second card doesn't reload the app, but may change the prices, so reads the cart again.
     if (!this.session.isReloading) quietly(this.cart.init());
@@ -216,10 +216,10 @@ export class MembershipConnection {
 }
 
 /** Returns the reason why the registration has failed: the club's own message, if there is one. */
-function explain(failure: unknown): string {
+function failureText(failure: unknown): string {
   const { response, statusCode } = failure as Partial<RequestError>;
   const [first] = (Array.isArray(response?.errors) ? response.errors : []) as { message?: string }[];
   if (first) return `Loyalty register failed : ${first.message ?? ''}`;
   if (response?.error) return response.error;
-  return statusCode === undefined && failure instanceof Error ? failure.message : whatFailed(statusCode);
+  return statusCode === undefined && failure instanceof Error ? failure.message : outageText(statusCode);
 }

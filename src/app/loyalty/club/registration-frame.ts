@@ -3,7 +3,7 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { frameAddress } from '../../frame/widgets/partner-page';
+import { frameUrl } from '../../frame/widgets/partner-page';
 
 /** A dialog with the page on which the club's provider registers members. The shopper closes it when they are done. */
 @Component({
@@ -29,6 +29,6 @@ export class RegistrationFrame implements OnInit {
   protected readonly close = () => this.dialog.hide();
 
   ngOnInit(): void {
-    this.address = frameAddress(this.url(), this.sanitizer);
+    this.address = frameUrl(this.url(), this.sanitizer);
   }
 }

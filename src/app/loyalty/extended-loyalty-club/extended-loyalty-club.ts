@@ -1,21 +1,21 @@
 import { Component, DestroyRef, Injector, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { dayOf } from '../../account/birth-date';
+import { toDateFieldValue } from '../../account/birth-date';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
-import { keepDraft, typedOver } from '../../account/draft';
+import { restoreAndKeepDraft, getChangedFields } from '../../account/draft';
 import { GENDER_OPTIONS } from '../../account/enums';
-import { filled, isMobilePhone } from '../../account/field-checks';
+import { requiredField, isMobilePhone } from '../../account/field-checks';
 import { FirstLogin } from '../../account/first-login';
-import { mobilePhone } from '../../account/mobile-phone';
+import { getPreferredPhone } from '../../account/mobile-phone';
 import { NewPassword } from '../../account/new-password/new-password';
 import { OwnWindow } from '../../account/own-window';
 import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { Api } from '../../frame/api/api';
-import { tellFailure } from '../../frame/api/tell-failure';
-import { written } from '../../frame/filters/dates';
+import { alertFailure } from '../../frame/api/tell-failure';
+import { formatMoment } from '../../frame/filters/dates';
 import type { RetailerSettings } from '../../frame/config/types';
 import { Events } from '../../frame/events';
 import { FILTERS } from '../../frame/filters/filters';
@@ -106,7 +106,9 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   private known = NOBODY;
   protected registerData: Registration = {
     ...NOBODY,
-    ...keepDraft('extendedClub', () => (this.isMember ? {} : typedOver(this.known, this.registerData))),
+    ...restoreAndKeepDraft('extendedClub', () =>
+      this.isMember ? {} : getChangedFields(this.known, this.registerData),
+    ),
   };
   protected readonly userData = this.user.settings;
   protected loggedIn = !!this.session.getUserLoginData();
@@ -116,40 +118,40 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected isReading = false;
   private reloadLater?: () => void;
 
-  protected readonly isFirstName = filled('First name');
-  protected readonly isLastName = filled('Last name');
+  protected readonly isFirstName = requiredField('First name');
+  protected readonly isLastName = requiredField('Last name');
   protected readonly isMobilePhone = isMobilePhone;
-  protected readonly mobilePhone = mobilePhone;
-  protected readonly isCity = filled('City');
+  protected readonly mobilePhone = getPreferredPhone;
+  protected readonly isCity = requiredField('City');
 
   ngOnInit(): void {
     const { root } = this;
     // "Back" returns from the second form to the first.
-    const back = () => {
+    const backToFirstForm = () => {
       if (this.showsClubForm || this.isMember) return false;
       if (!this.register.isRunning) this.registrationLevel = LEVELS.LOYALTY;
       return true;
     };
-    root.preventHistoryBack = back;
+    root.preventHistoryBack = backToFirstForm;
     this.destroyRef.onDestroy(() => {
-      if (root.preventHistoryBack === back) root.preventHistoryBack = false;
+      if (root.preventHistoryBack === backToFirstForm) root.preventHistoryBack = false;
       // Allows the reload that the new card causes. It was held back, so that the shopper could see the card first.
       this.reloadLater?.();
     });
     // A guest may log in while this screen is open, and may already be a member.
-    const follow = () => {
+    const restartAfterLogin = () => {
       if (this.register.isRunning) return;
       this.loggedIn = true;
       this.registrationLevel = LEVELS.LOYALTY;
-      void this.open();
+      void this.loadShopper();
     };
-    this.events.on('login', follow, this.destroyRef);
-    void this.open();
+    this.events.on('login', restartAfterLogin, this.destroyRef);
+    void this.loadShopper();
   }
 
-  private async open(): Promise<void> {
+  private async loadShopper(): Promise<void> {
     this.isReading = this.loggedIn;
-    await quietly(this.readShopper());
+    await quietly(this.prefillOrShowCard());
     this.isReading = false;
   }
 
@@ -168,7 +170,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   protected get expiration(): string {
-    return written(this.userData.loyaltyClubExpiration, 'date');
+    return formatMoment(this.userData.loyaltyClubExpiration, 'date');
   }
 
   protected readonly getCityAutoCompleteOptions = async (): Promise<string[] | undefined> => {
@@ -187,16 +189,16 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   };
 
   protected async next(level: Level): Promise<void> {
-    if (level !== LEVELS.REGISTER) return this.showNext(level);
+    if (level !== LEVELS.REGISTER) return this.showLevel(level);
     this.registrationLevel = level;
     await this.register();
-    if (this.register.hasFailed) this.captcha.renew();
+    if (this.register.hasFailed) this.captcha.resetCaptchas();
   }
 
   /**
    * Shows the next form or the card. Scrolls up, because the shopper has tapped the button at the end of the last form.
    */
-  private showNext(level: Level): void {
+  private showLevel(level: Level): void {
     this.registrationLevel = level;
     if (this.destroyRef.destroyed) return;
     document.getElementById('main')?.scrollTo(0, 0);
@@ -206,16 +208,16 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected readonly register = task(async () => {
     this.isNewShopper = !this.loggedIn;
     // Holds back the reload that the new card causes until the shopper leaves this screen.
-    this.reloadLater ??= this.session.putOffReload();
+    this.reloadLater ??= this.session.holdBackReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
-    const welcome = () => {
-      if (!isPremium && this.registrationLevel !== LEVELS.REGISTER_SUCCESS) this.showNext(LEVELS.REGISTER_SUCCESS);
+    const showSuccess = () => {
+      if (!isPremium && this.registrationLevel !== LEVELS.REGISTER_SUCCESS) this.showLevel(LEVELS.REGISTER_SUCCESS);
     };
-    const join = () => this.join().then(welcome);
-    if (this.isNewShopper) this.isNewShopper = await this.joinAsGuest(join);
-    if (!this.isNewShopper) await this.joinAsShopper(join);
-    welcome();
-    await this.readShopper(true);
+    const joinAndShowSuccess = () => this.sendRegistration().then(showSuccess);
+    if (this.isNewShopper) this.isNewShopper = await this.joinAsGuest(joinAndShowSuccess);
+    if (!this.isNewShopper) await this.joinAsShopper(joinAndShowSuccess);
+    showSuccess();
+    await this.prefillOrShowCard(true);
     if (!isPremium || this.destroyRef.destroyed) return;
     const [driver] = this.retailerSettings().loyaltyClubDrivers ?? [];
     this.reloadLater = undefined;
@@ -225,7 +227,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
     this.reloader.reload();
   });
 
-  private join(): Promise<unknown> {
+  private sendRegistration(): Promise<unknown> {
     const { birthDate, ...rest } = this.registerData;
     const ofUser = this.loggedIn ? 'users/:uid/' : '';
     const url = `retailers/:rid/${ofUser}loyalty/_extended-registration`;
@@ -241,16 +243,16 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;
     let hasJoined = false;
-    const joined = () => join().then(() => void (hasJoined = true));
+    const joinAndRemember = () => join().then(() => void (hasJoined = true));
     try {
-      await this.firstLogin.after(joined, { email, password });
+      await this.firstLogin.runAndLogIn(joinAndRemember, { email, password });
       this.loggedIn = true;
     } catch (failure) {
       // If only the login has failed, the shopper is a member all the same.
       if (!hasJoined) throw failure;
     }
     for (const ofAccount of ['password', 'confirmPassword', 'terms'] as const) delete this.registerData[ofAccount];
-    return hasJoined || this.hasCard();
+    return hasJoined || this.reloadAndCheckCard();
   }
 
   private async joinAsShopper(join: () => Promise<void>): Promise<void> {
@@ -258,17 +260,17 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       await join();
     } catch (failure) {
       // This or an earlier attempt may have worked, although it got no response.
-      if (await this.hasCard()) return;
-      tellFailure(this.events, failure);
+      if (await this.reloadAndCheckCard()) return;
+      alertFailure(this.events, failure);
       throw failure;
     }
   }
 
-  private async hasCard(): Promise<boolean> {
+  private async reloadAndCheckCard(): Promise<boolean> {
     return !!(await this.user.getUserSettings(true, { hideError: true })).loyaltyClubCardId;
   }
 
-  private async readShopper(isForced = false): Promise<void> {
+  private async prefillOrShowCard(isForced = false): Promise<void> {
     if (!this.loggedIn) return;
     const {
       loyaltyClubCardId,
@@ -287,12 +289,12 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       firstName,
       lastName,
       email,
-      phoneNum: mobilePhone(phones),
-      birthDate: dayOf(dateOfBirth),
+      phoneNum: getPreferredPhone(phones),
+      birthDate: toDateFieldValue(dateOfBirth),
       city: addresses?.[0]?.city ?? '',
     };
     // Keeps what the shopper has entered, even if they have logged in since.
-    const typed = typedOver(this.known, this.registerData);
+    const typed = getChangedFields(this.known, this.registerData);
     this.known = { ...NOBODY, ...known };
     Object.assign(this.registerData, known, typed, { email });
   }

@@ -44,7 +44,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   readonly couponsData = input<CouponsAnswer>();
 
   /** One response contains all coupons, so there are no further pages to load. */
-  protected readonly pages = { start: () => this.start(), reset: () => this.loadCoupons() };
+  protected readonly pages = { start: () => this.showOrLoadCoupons(), reset: () => this.loadCoupons() };
   protected readonly poster = IMAGES_PATHS.MY_COUPONS_POSTER;
   protected coupons: UserCoupon[] = [];
   /** All coupons of the shopper, as of the last response without a search or filters. */
@@ -66,22 +66,25 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
 
   async ngOnInit(): Promise<void> {
     const { destroyed, events, manager } = this;
-    const noted = ({ lines }: { lines: CartLine[] }) => {
+    const noteCouponChange = ({ lines }: { lines: CartLine[] }) => {
       if (lines[0]?.type === CART_LINE_TYPES.COUPON) this.couponReceived = true;
     };
-    events.on('cart.lines.add', noted, destroyed);
-    events.on('cart.lines.remove', noted, destroyed);
-    events.on('cart.update.complete', () => this.followCart(), destroyed);
+    events.on('cart.lines.add', noteCouponChange, destroyed);
+    events.on('cart.lines.remove', noteCouponChange, destroyed);
+    events.on('cart.update.complete', () => this.reloadIfCouponsChanged(), destroyed);
 
     const known = this.couponsData();
     this.all = known?.coupons ?? [];
-    const options = Promise.resolve(known ? this.options(known) : { tags: [], categories: [] });
-    await this.show([manager.getTypesFilter(options, TYPE), manager.getCategoriesFilter(options, 'category.id')]);
+    const options = Promise.resolve(known ? this.getFilterOptions(known) : { tags: [], categories: [] });
+    await this.startWithFilters([
+      manager.getTypesFilter(options, TYPE),
+      manager.getCategoriesFilter(options, 'category.id'),
+    ]);
   }
 
-  private async start(): Promise<void> {
+  private async showOrLoadCoupons(): Promise<void> {
     const known = this.couponsData();
-    if (known && !this.isNarrowed) this.take(known);
+    if (known && !this.hasActiveFilters) this.applyResponse(known);
     else await this.loadCoupons(!known);
   }
 
@@ -126,7 +129,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
       const { searched: searchFilter } = this;
       const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });
       if (this.destroyed.destroyed) return;
-      this.take(answer);
+      this.applyResponse(answer);
       if (this.isRefreshing) this.refresh(answer);
     } catch (error) {
       if ((error as Partial<Aborted>).aborted) return;
@@ -135,16 +138,16 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     }
   }
 
-  private get isNarrowed(): boolean {
+  private get hasActiveFilters(): boolean {
     return this.filters.some(({ selected }) => selected.length);
   }
 
-  private take({ coupons, points, totalCoupons }: CouponsAnswer): void {
+  private applyResponse({ coupons, points, totalCoupons }: CouponsAnswer): void {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;
     // The rest needs all coupons. A search or a filter may have left out some that are in the cart.
-    if (this.searched || this.isNarrowed) return;
+    if (this.searched || this.hasActiveFilters) return;
     this.all = coupons;
     this.shopperCoupons.setGlobalCouponRedemptions(coupons);
     this.events.emit('numberOfCouponsChanged', totalCoupons);
@@ -152,19 +155,19 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
 
   private refresh(answer: CouponsAnswer): void {
     const [types, categories] = this.filters;
-    const options = this.options(answer);
+    const options = this.getFilterOptions(answer);
     this.isRefreshing = false;
     this.manager.offer(types, this.manager.getTypesFilterPlain(options));
     this.manager.offer(categories, this.manager.getCategoriesFilterPlain(options));
   }
 
-  private options({ tags, categories }: CouponsAnswer): FilterOptions {
+  private getFilterOptions({ tags, categories }: CouponsAnswer): FilterOptions {
     const own = tags.map(tag => ({ ...tag, id: Number(tag.id) })).filter(({ id }) => id !== WAITING);
-    return { tags: [...own, ...this.waiting], categories };
+    return { tags: [...own, ...this.incompleteOption], categories };
   }
 
   /** The filter option for coupons in the cart that still need certain products. Empty if there are no such coupons. */
-  private get waiting(): { id: number; name: string; count: number }[] {
+  private get incompleteOption(): { id: number; name: string; count: number }[] {
     const reminders = Object.values(this.cart.specialReminders.onCoupons ?? {});
     const ids = new Set(reminders.filter(({ awarded }) => !awarded).map(({ localId }) => localId));
     const count = this.all.filter(({ special }) => special && ids.has(special.localId)).length;
@@ -172,14 +175,17 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   }
 
   /** Reloads the list if the coupons in the cart have changed. */
-  private followCart(): void {
+  private reloadIfCouponsChanged(): void {
     const [types] = this.filters;
-    const { waiting } = this;
+    const { incompleteOption } = this;
     const before = types.items.find(({ value }) => value === WAITING)?.count;
-    if (!this.couponReceived && before === waiting[0]?.count) return;
+    if (!this.couponReceived && before === incompleteOption[0]?.count) return;
     this.couponReceived = false;
     const others = types.items.filter(({ value }) => value !== WAITING);
-    const isReloading = this.manager.offer(types, [...others, ...this.manager.getTypesFilterPlain({ tags: waiting })]);
+    const isReloading = this.manager.offer(types, [
+      ...others,
+      ...this.manager.getTypesFilterPlain({ tags: incompleteOption }),
+    ]);
     if (!isReloading) void this.loadCoupons();
   }
 }

@@ -4,7 +4,7 @@ type Trait = 'isSortable' | 'isMandatory' | 'isGeneral';
  * Creates a type of component. A mandatory one is shown even if the retailer hasn't switched it on. A general one has
  * the same content for members and for others.
  */
-const kind = (title: string, view: string, ...traits: Trait[]) => ({
+const componentType = (title: string, view: string, ...traits: Trait[]) => ({
   title,
   templateUrl: `views/templates/loyalty-page-design-components/${view}`,
   disabled: false,
@@ -32,19 +32,35 @@ export const LOYALTY_PAGE_COMPONENT_TYPES = {
     ACCUMULATION_REDEMPTION: 14,
   },
   BY_VALUE: {
-    1: kind('Main Banner', 'main-banner', 'isMandatory'),
-    2: kind('Marketing Banner', 'marketing-banner', 'isSortable', 'isMandatory'),
-    3: kind('Stores component', 'stores-component', 'isSortable', 'isMandatory', 'isGeneral'),
-    4: kind('Points to Cashback Calculator', 'points-to-cash-calculator', 'isSortable'),
-    5: kind('External Services List', 'external-services-list', 'isSortable', 'isGeneral'),
-    6: kind('Potential Personal Coupons - Ad image', 'potential-coupons-component', 'isSortable', 'isMandatory'),
-    7: kind('Loyalty specials carousel', 'loyalty-specials-carousel', 'isSortable', 'isMandatory', 'isGeneral'),
-    8: kind('Sign-in / Sign-up Component', 'sign-in-component', 'isMandatory'),
-    9: kind('Questions and Answers Component', 'q-and-a-component', 'isGeneral'),
-    10: kind('Legal Text', 'legal-text-component', 'isGeneral'),
-    11: kind('Points Accumulation Progress Bar', 'points-accumulation-progress-bar', 'isSortable'),
-    12: kind('Personalized Coupons Component', 'personalized-coupons-component', 'isSortable', 'isMandatory'),
-    13: kind('Main Banner (web only)', 'member-main-banner', 'isMandatory'),
-    14: kind('Accumulation And Redemption History', 'accumulation-redemption-history', 'isSortable', 'isMandatory'),
-  } as Record<number, ReturnType<typeof kind> | undefined>,
+    1: componentType('Main Banner', 'main-banner', 'isMandatory'),
+    2: componentType('Marketing Banner', 'marketing-banner', 'isSortable', 'isMandatory'),
+    3: componentType('Stores component', 'stores-component', 'isSortable', 'isMandatory', 'isGeneral'),
+    4: componentType('Points to Cashback Calculator', 'points-to-cash-calculator', 'isSortable'),
+    5: componentType('External Services List', 'external-services-list', 'isSortable', 'isGeneral'),
+    6: componentType(
+      'Potential Personal Coupons - Ad image',
+      'potential-coupons-component',
+      'isSortable',
+      'isMandatory',
+    ),
+    7: componentType(
+      'Loyalty specials carousel',
+      'loyalty-specials-carousel',
+      'isSortable',
+      'isMandatory',
+      'isGeneral',
+    ),
+    8: componentType('Sign-in / Sign-up Component', 'sign-in-component', 'isMandatory'),
+    9: componentType('Questions and Answers Component', 'q-and-a-component', 'isGeneral'),
+    10: componentType('Legal Text', 'legal-text-component', 'isGeneral'),
+    11: componentType('Points Accumulation Progress Bar', 'points-accumulation-progress-bar', 'isSortable'),
+    12: componentType('Personalized Coupons Component', 'personalized-coupons-component', 'isSortable', 'isMandatory'),
+    13: componentType('Main Banner (web only)', 'member-main-banner', 'isMandatory'),
+    14: componentType(
+      'Accumulation And Redemption History',
+      'accumulation-redemption-history',
+      'isSortable',
+      'isMandatory',
+    ),
+  } as Record<number, ReturnType<typeof componentType> | undefined>,
 } as const;

@@ -6,7 +6,7 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 /** A dialog with the other shops and services that accept the club's points. */
 @Component({
   selector: 'external-services-list-dialog',
-  host: { '(click)': 'leave($event)' },
+  host: { '(click)': 'closeOnLinkClick($event)' },
   imports: [QvDialog, TrustHtmlPipe],
   template: `
     <qv-dialog>
@@ -19,7 +19,7 @@ export class ExternalServicesListDialog {
   readonly markup = input.required<string>();
 
   /** Closes the dialog after a click on a link, because another screen can't open while the dialog is open. */
-  protected leave({ target }: Event): void {
+  protected closeOnLinkClick({ target }: Event): void {
     if ((target as Element).closest('a')) this.dialog.hide();
   }
 }

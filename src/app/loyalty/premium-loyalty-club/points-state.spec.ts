@@ -1,4 +1,4 @@
-import { monthOf, pointsState, profit } from './points-state';
+import { monthOf, pointsState, calculateProfit } from './points-state';
 
 const club = { minPointsNum: 100, isMinPointsRequired: true, pointsToCashbackRatio: 0.05, moneyToPointRatio: 2 };
 
@@ -20,12 +20,12 @@ it.each([
 });
 
 it('calculates what a member earns in a month and in a year', () => {
-  expect(profit(1250, { moneyToPointRatio: 3, pointsToCashbackRatio: 0.0296 })).toEqual({
+  expect(calculateProfit(1250, { moneyToPointRatio: 3, pointsToCashbackRatio: 0.0296 })).toEqual({
     points: 416.7,
     monthly: 12.33,
     yearly: 147.96,
   });
-  expect(profit(1250)).toEqual({ points: 0, monthly: 0, yearly: 0 });
+  expect(calculateProfit(1250)).toEqual({ points: 0, monthly: 0, yearly: 0 });
 });
 
 it.each([

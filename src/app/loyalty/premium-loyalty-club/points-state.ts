@@ -29,7 +29,7 @@ export function pointsState(points: number, club: LoyaltyClubConfig): PointsStat
  * Returns how many points a member earns if they spend this amount in a month, and what these are worth in a month and
  * in a year.
  */
-export function profit(spent: number, club: LoyaltyClubConfig = {}, pointsDecimals = 1) {
+export function calculateProfit(spent: number, club: LoyaltyClubConfig = {}, pointsDecimals = 1) {
   const { moneyToPointRatio, pointsToCashbackRatio = 0 } = club;
   const earned = moneyToPointRatio ? spent / moneyToPointRatio : 0;
   const monthly = round(earned * pointsToCashbackRatio, 2);

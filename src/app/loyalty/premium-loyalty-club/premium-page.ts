@@ -79,19 +79,19 @@ export class PremiumPage {
       ({ loyaltyClubDriverId }) => loyaltyClubDriverId === driverType,
     );
     if (!this.loyaltyClubDriver) return;
-    await this.readShopper();
+    await this.reloadShopper();
     const { membership } = this;
     this.userType = membership?.loyaltyClubId ?? NON_LOYALTY_MEMBER;
     this.isOneTimeUser = false;
     this.userPoints = undefined;
-    if (!membership && memberToken) await quietly(this.findMember(memberToken));
-    this.components = this.arrange();
+    if (!membership && memberToken) await quietly(this.loadMemberByToken(memberToken));
+    this.components = this.getVisibleComponents();
     const isMember = !!membership && !!this.loyaltyClub;
     this.personalCoupons = isMember ? undefined : [];
     if (!isMember) return;
     void this.readPoints(membership);
     this.history = undefined;
-    quietly(this.readHistory(membership));
+    quietly(this.loadHistoryOnce(membership));
     this.coupons.get({}, { fireAndForgot: true }).then(
       ({ coupons }) => (this.personalCoupons = coupons ?? []),
       () => (this.personalCoupons = []),
@@ -184,20 +184,20 @@ export class PremiumPage {
    */
   async redeemPoints(): Promise<void> {
     await this.change(async () => {
-      await this.readShopper();
+      await this.reloadShopper();
       const { membership } = this;
       // Reloads the number of points, because all of them are redeemed.
       if (membership && !this.isUsedPoints) await this.readPoints(membership);
       const { userPoints } = this;
       if (!membership || !userPoints || this.readPoints.hasFailed) return;
       if (!this.isUsedPoints) await this.redemption.redeem(membership, userPoints, this.userPointsToken);
-      this.animate();
+      this.showAnimationBriefly();
     });
   }
 
   async unredeemedPoints(): Promise<void> {
     await this.change(async () => {
-      if (this.membership) await this.redemption.takeBack(this.membership);
+      if (this.membership) await this.redemption.cancelRedemption(this.membership);
       clearTimeout(this.timer);
       this.showAnimation = false;
     });
@@ -205,7 +205,9 @@ export class PremiumPage {
 
   async openExternalRedeemCodeDialog({ content }: PageComponent): Promise<void> {
     const cardId = this.isOneTimeUser ? this.userLoyaltyCardId : this.membership?.loyaltyCardId;
-    const code = await this.findForDialog(() => this.askDriver<string | number>('externalRedeemCode', { cardId }));
+    const code = await this.loadForDialog(() =>
+      this.requestFromDriver<string | number>('externalRedeemCode', { cardId }),
+    );
     if (code === undefined) return;
     const load = () => import('./external-redeem-code-dialog').then(m => m.ExternalRedeemCodeDialog);
     const inputs = {
@@ -225,7 +227,7 @@ export class PremiumPage {
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
     const { membership } = this;
     // If the history couldn't be loaded, the shopper has been told. An empty dialog would say that there is no history.
-    const months = membership && (await this.findForDialog(() => this.readHistory(membership)));
+    const months = membership && (await this.loadForDialog(() => this.loadHistoryOnce(membership)));
     if (!months) return;
     const load = () =>
       import('./accumulation-redemption-dialog/accumulation-redemption-dialog').then(
@@ -246,11 +248,11 @@ export class PremiumPage {
    * Loads the data for a dialog. Returns undefined if that fails, if an earlier tap is already loading data, or if the
    * shopper has left the screen.
    */
-  private async findForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
+  private async loadForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
     if (this.isAsking) return undefined;
     this.isAsking = true;
     // Shows the loading indicator itself, because the request may have been sent before the tap.
-    const answer = await quietly(find().finally(this.loading.raise(null)));
+    const answer = await quietly(find().finally(this.loading.showLoading(null)));
     this.isAsking = false;
     return this.destroyRef.destroyed ? undefined : answer;
   }
@@ -258,13 +260,13 @@ export class PremiumPage {
   /** Redeems points, or cancels a redemption. The template shows whether that is in progress. */
   readonly change = task((make: () => Promise<void>) => make());
 
-  private animate(): void {
+  private showAnimationBriefly(): void {
     clearTimeout(this.timer);
     this.showAnimation = true;
     this.timer = setTimeout(() => (this.showAnimation = false), ANIMATION_MS);
   }
 
-  private async readShopper(): Promise<void> {
+  private async reloadShopper(): Promise<void> {
     if (this.session.getUserLoginData()) await quietly(this.user.getUserSettings(true));
   }
 
@@ -272,11 +274,11 @@ export class PremiumPage {
     const { points, token } = await this.loyalty.getUserCashbackPoints(id, this.pointsDecimals);
     this.userPoints = Number(points) || 0;
     this.userPointsToken = token;
-    if (this.isUsedPoints) this.animate();
+    if (this.isUsedPoints) this.showAnimationBriefly();
   });
 
   /** Loads the history once. After a failure, the next call tries again. */
-  private readHistory({ id }: UserLoyaltyClub): Promise<LoyaltyMonth[]> {
+  private loadHistoryOnce({ id }: UserLoyaltyClub): Promise<LoyaltyMonth[]> {
     return (this.history ??= this.loyalty.getLastTransactions(id).then(
       months => months ?? [],
       failure => {
@@ -286,15 +288,15 @@ export class PremiumPage {
     ));
   }
 
-  private async findMember(token: string): Promise<void> {
-    const answer = await this.askDriver<MemberAnswer>('memberByToken', { token });
+  private async loadMemberByToken(token: string): Promise<void> {
+    const answer = await this.requestFromDriver<MemberAnswer>('memberByToken', { token });
     this.isOneTimeUser = true;
     this.userLoyaltyCardId = answer.loyaltyCardId;
     this.userPoints = Number(answer.points) || 0;
     this.userType = answer.loyaltyClubId;
   }
 
-  private askDriver<T>(what: string, params: Record<string, unknown>): Promise<T> {
+  private requestFromDriver<T>(what: string, params: Record<string, unknown>): Promise<T> {
     return this.api.request({
       url: `/v2/retailers/:rid/loyalty/drivers/${this.loyaltyClubDriver!.id}/${what}`,
       params,
@@ -305,7 +307,7 @@ export class PremiumPage {
     return this.loyaltyClubDriver?.loyaltyPageDesign?.[userType] ?? [];
   }
 
-  private arrange(): PageComponent[] {
+  private getVisibleComponents(): PageComponent[] {
     const isShown = ({ type, isActive }: PageComponent) =>
       BY_VALUE[type]?.disabled === false &&
       type !== BY_NAME.MEMBER_MAIN_BANNER &&

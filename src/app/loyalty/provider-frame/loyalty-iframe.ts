@@ -14,7 +14,7 @@ import type { LoyaltyFrameData } from '../loyalty-iframe-dialog';
       heading="Loyalty club"
       [url]="url()"
       [data]="data()"
-      (said)="receive($any($event))"
+      (said)="closeIfRegistered($any($event))"
     />
   `,
 })
@@ -25,7 +25,7 @@ export class LoyaltyIFrameCtrl {
   readonly url = input.required<string>();
   readonly data = input.required<LoyaltyFrameData>();
 
-  protected async receive(message: { isSuccess?: boolean } | null): Promise<void> {
+  protected async closeIfRegistered(message: { isSuccess?: boolean } | null): Promise<void> {
     if (message?.isSuccess !== true) return;
     const { foreignId } = await this.user.getUserSettings(true);
     if (this.destroyRef.destroyed) return;

@@ -15,7 +15,7 @@ import { roundNumber } from '../../frame/round-number';
 import { succeeds } from '../../frame/succeeds';
 import { task } from '../../frame/task';
 import { USER_LOYALTY_TYPES, UserLoyaltyType } from '../enums';
-import { isJoining } from '../joining';
+import { hasMembershipInCart } from '../joining';
 import { Loyalty } from '../loyalty';
 import type { ByCulture, HomepageCard, LoyaltyClubConfig, LoyaltyDriver } from '../types';
 
@@ -67,7 +67,7 @@ export class QvPointRedemption {
   }
 
   /** The kind of visitor for whom the card's texts are written. */
-  protected get kind(): UserLoyaltyType {
+  protected get visitorKind(): UserLoyaltyType {
     const { isMember, points, club } = this.visitor!;
     if (!isMember) return NON_REGISTERED;
     if (!points) return HAS_ZERO_POINT;
@@ -79,40 +79,41 @@ export class QvPointRedemption {
    * have been counted.
    */
   protected get card(): HomepageCard | undefined {
-    if (!this.visitor || (this.kind === HAS_ZERO_POINT && this.numberOfCoupons === undefined)) return undefined;
-    if (this.kind === NON_REGISTERED && isJoining(this.cart)) return undefined;
+    if (!this.visitor || (this.visitorKind === HAS_ZERO_POINT && this.numberOfCoupons === undefined)) return undefined;
+    if (this.visitorKind === NON_REGISTERED && hasMembershipInCart(this.cart)) return undefined;
     const { isActive, userType } = this.visitor.club.loyaltyPages?.homepage ?? {};
-    return isActive ? (userType?.[this.kind] ?? {}) : undefined;
+    return isActive ? (userType?.[this.visitorKind] ?? {}) : undefined;
   }
 
   protected get title(): string {
-    return this.fill(this.card?.title?.text, 'points amount', this.visitor!.points);
+    return this.insertNumber(this.card?.title?.text, 'points amount', this.visitor!.points);
   }
 
   protected get subTitle(): string {
     const { points, club } = this.visitor!;
     const { minPointsNum: minimum = 0, pointsToCashbackRatio = 0 } = club;
     const text = this.card?.subTitle?.text;
-    if (this.kind === ELIGIBLE_TO_REDEEM) {
-      return this.fill(text, 'cashback amount', roundNumber(points * pointsToCashbackRatio));
+    if (this.visitorKind === ELIGIBLE_TO_REDEEM) {
+      return this.insertNumber(text, 'cashback amount', roundNumber(points * pointsToCashbackRatio));
     }
-    if (this.kind === NOT_ELIGIBLE_TO_REDEEM) return this.fill(text, 'money amount', minimum - points);
-    return this.fill(text, 'points amount', minimum);
+    if (this.visitorKind === NOT_ELIGIBLE_TO_REDEEM) return this.insertNumber(text, 'money amount', minimum - points);
+    return this.insertNumber(text, 'points amount', minimum);
   }
 
   /** The progress bar up to the number of points that can be redeemed. Undefined if the card has none. */
   protected get progress(): { text: string; minimum: number } | undefined {
     const { points, club } = this.visitor!;
     const minimum = club.minPointsNum ?? 0;
-    if (!minimum || (this.kind !== NOT_ELIGIBLE_TO_REDEEM && this.kind !== HAS_ZERO_POINT)) return undefined;
-    return { text: this.fill(this.card?.progressBar?.text, 'points amount', points), minimum };
+    if (!minimum || (this.visitorKind !== NOT_ELIGIBLE_TO_REDEEM && this.visitorKind !== HAS_ZERO_POINT))
+      return undefined;
+    return { text: this.insertNumber(this.card?.progressBar?.text, 'points amount', points), minimum };
   }
 
   protected get numberOfCoupons(): number | undefined {
     return this.navigation.numberOfCoupons;
   }
 
-  protected own(text?: ByCulture): string {
+  protected inLanguage(text?: ByCulture): string {
     const { language, retailerLanguage } = this.config;
     return text?.[language.culture] ?? text?.[retailerLanguage.culture] ?? '';
   }
@@ -126,8 +127,8 @@ export class QvPointRedemption {
     if (isGuest && isOpen) await this.loginDialog.goToLoginDialog();
   });
 
-  private fill(text: ByCulture | undefined, slot: string, value: number): string {
-    return this.own(text).replace(`{${slot}}`, () => String(value));
+  private insertNumber(text: ByCulture | undefined, slot: string, value: number): string {
+    return this.inLanguage(text).replace(`{${slot}}`, () => String(value));
   }
 
   private async load(): Promise<void> {
@@ -136,13 +137,13 @@ export class QvPointRedemption {
     this.isLoading = true;
     await this.config.waitForInit();
     // If the data can't be loaded, there is no card. Shows no failure, because the shopper hasn't asked for the card.
-    const visitor = await quietly(this.read());
+    const visitor = await quietly(this.loadVisitor());
     if (turn !== this.turn) return;
     this.visitor = visitor;
     this.isLoading = false;
   }
 
-  private async read(): Promise<Visitor | undefined> {
+  private async loadVisitor(): Promise<Visitor | undefined> {
     const { loyalty } = this;
     const user = this.session.getUserLoginData() && (await this.user.getUserSettings());
     if (user && !user.id) return undefined;

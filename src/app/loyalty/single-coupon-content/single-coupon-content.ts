@@ -2,14 +2,14 @@ import { Component, inject, input } from '@angular/core';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
-import { specialEnd } from '../../product/special-texts';
+import { specialEndDate } from '../../product/special-texts';
 import { Coupons } from '../coupons';
 import type { UserCoupon } from '../types';
 
 /** Returns the last day on which both the coupon and its special are valid. */
 export const couponEnd = ({ couponEndDate, special }: Pick<UserCoupon, 'couponEndDate' | 'special'>): string => {
   const ends = [couponEndDate, special?.endDate].flatMap(end => end ?? []);
-  return specialEnd({ endDate: ends.sort((a, b) => Date.parse(a) - Date.parse(b))[0] });
+  return specialEndDate({ endDate: ends.sort((a, b) => Date.parse(a) - Date.parse(b))[0] });
 };
 
 /** The content of a coupon's tile. The component around it handles the taps. */
@@ -28,7 +28,7 @@ export const couponEnd = ({ couponEndDate, special }: Pick<UserCoupon, 'couponEn
         <small class="hint">{{ 'Valid' | translate }} {{ date }}</small>
       }
     </span>
-    @if (coupons.isUsed(each)) {
+    @if (coupons.isInCartOrClipped(each)) {
       <small class="used">
         <qv-icon name="qv-icons-v" />
         {{ 'Clipped' | translate }}

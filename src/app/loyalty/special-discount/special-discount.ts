@@ -58,15 +58,15 @@ export class SpecialDiscountCtrl implements OnInit {
   protected readonly readCard = task(async () => {
     const { id, discountClubCardId } = await this.user.getUserSettings(true, { hideError: true });
     if (!id) throw USER_ERRORS.NOT_KNOWN;
-    if (discountClubCardId) await this.ask('get-user', {}, { ownLoading: true });
+    if (discountClubCardId) await this.requestCard('get-user', {}, { ownLoading: true });
     this.received = true;
   });
 
   protected readonly connect = task(async () => {
-    await this.ask('connect-user', { personalId: this.personalId });
+    await this.requestCard('connect-user', { personalId: this.personalId });
   });
 
-  private async ask(action: string, params: Record<string, string>, options?: ApiOptions): Promise<void> {
+  private async requestCard(action: string, params: Record<string, string>, options?: ApiOptions): Promise<void> {
     const url = `/v2/retailers/:rid/users/:uid/special-discount/${action}`;
     const card = await this.api.request<EmployeeDiscountCard>({ method: 'POST', url, params }, options);
     this.discountClubCardId = card.cardId;

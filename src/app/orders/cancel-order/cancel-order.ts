@@ -1,7 +1,7 @@
 import { Component, ElementRef, inject, input } from '@angular/core';
 import { User } from '../../account/user';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
-import { stopSecondTap } from '../../frame/dialogs/second-tap';
+import { ignoreQuickTaps } from '../../frame/dialogs/second-tap';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { translate } from '../../frame/filters/translate';
@@ -10,7 +10,7 @@ import { traitsOf } from '../../payments/methods';
 import { expectedTotal } from '../amounts';
 import { CartSwap } from '../edit/cart-swap';
 import { partPayments } from '../part-payments';
-import { isDelivered, slotText } from '../slot-text';
+import { isDelivery, slotText } from '../slot-text';
 import type { Order } from '../types';
 
 const CALL_CUSTOMER = 1;
@@ -39,11 +39,11 @@ export class CancelOrder {
     await this.cancel()();
     this.orderCancelled = true;
     // The button that closes the dialog is now where the shopper has just tapped. A second tap would close it unread.
-    stopSecondTap();
+    ignoreQuickTaps();
     // The tapped button disappears. Moves the focus to the dialog, so that screen readers read the new text.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();
     // If this was the order being edited, ends the edit. What the shopper adds from now on is for another order.
-    void this.carts.endOf(this.order().id, 'tooLate');
+    void this.carts.endEditOf(this.order().id, 'tooLate');
     // Updates the credit and the points that the order had used.
     void this.user.refresh();
   });
@@ -52,8 +52,8 @@ export class CancelOrder {
     return this.orderCancelled ? translate('Your order was cancelled') : translate('Cancel order', '?');
   }
 
-  protected get way(): string {
-    return translate(isDelivered(this.order()) ? 'Delivery' : 'Pickup');
+  protected get deliveryOrPickup(): string {
+    return translate(isDelivery(this.order()) ? 'Delivery' : 'Pickup');
   }
 
   /** The payment by card, if there was one. Other means of payment have no number to show. */
@@ -64,7 +64,7 @@ export class CancelOrder {
   }
 
   /** What is refunded to an EBT card, and the balances of the card after that. */
-  protected get ebtAmounts() {
+  protected get ebtRefundsAndBalances() {
     const { ebtPayment, ebtSNAPPayment, ebtCashPayment } = this.order().paymentData ?? {};
     const { fsBalanceUpdated, cbBalanceUpdated } = this.order().additionalData?.ebtBalance ?? {};
     return [

@@ -5,18 +5,18 @@ import { Cart } from '../../cart/cart';
 import {
   type OrderedCart,
   beginNextCart,
-  beyond,
-  notOrdered,
-  quantitiesIn,
-  quantitiesOf,
+  quantitiesBeyond,
+  linesBeyond,
+  cartQuantities,
+  orderQuantities,
 } from '../../cart/ordered-cart';
 import { keyByLine } from '../../cart/line';
 import { isPaying } from '../../cart/paying';
 import { storedCartId } from '../../cart/sync/stored-cart';
 import type { CartLine, NewLine } from '../../cart/types';
 import { Api } from '../../frame/api/api';
-import { isGone, isOutage, whatFailed } from '../../frame/api/outage';
-import { tellFailure } from '../../frame/api/tell-failure';
+import { isNotFound, isOutage, outageText } from '../../frame/api/outage';
+import { alertFailure } from '../../frame/api/tell-failure';
 import type { ApiOptions, RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
@@ -25,7 +25,7 @@ import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 import { Orders } from '../orders';
 import type { Order } from '../types';
-import { changeNote, editNote, isUnfinished, noteEdit, noteEnd, replaceNote } from './edit-note';
+import { changeNote, editNote, isReturnPending, noteEdit, noteEditEnd, replaceNote } from './edit-note';
 import { isOrderEditable } from './edit-policy';
 import { OrderEdit } from './order-edit';
 import { OwnCart } from './own-cart';
@@ -45,8 +45,8 @@ const SILENT = { hideError: true };
 const DROPS_WITHIN = 5000;
 
 /** Ignores that a cart doesn't exist any more, because another tab may have ended the edit and deleted its cart. */
-const unlessGone = (failure: unknown): void => {
-  if (!isGone(failure)) throw failure;
+const throwUnlessGone = (failure: unknown): void => {
+  if (!isNotFound(failure)) throw failure;
 };
 
 /**
@@ -93,11 +93,11 @@ export class CartSwap {
     this.events.on('cart.update.complete', sent => {
       if (!this.edit.order) return;
       if (!this.cart.editOrderId) Object.assign(this.late, sent);
-      else if (!this.turn) this.held = quantitiesIn(this.cart);
+      else if (!this.turn) this.held = cartQuantities(this.cart);
     });
   }
 
-  get isChanging(): boolean {
+  get isSwapping(): boolean {
     return !!this.turn;
   }
 
@@ -105,10 +105,10 @@ export class CartSwap {
    * Begins the edit, and removes the lines `given` from the shopper's own cart, because the shopper has agreed to lose
    * them.
    */
-  begin(orderId: number, given: CartLine[] = []): Promise<Order> {
-    return this.inTurn(async () => {
-      const order = await this.reopen(orderId);
-      const dropped = given.length ? quietly(this.own.drop(given)) : undefined;
+  beginOrderEdit(orderId: number, given: CartLine[] = []): Promise<Order> {
+    return this.runAfterOthers(async () => {
+      const order = await this.reopenInNewCart(orderId);
+      const dropped = given.length ? quietly(this.own.removeSeenLines(given)) : undefined;
       // If the order is from another branch, the app is about to reload, which would cancel the removal.
       if (order.branchId !== this.chosen.branch?.id) await Promise.race([dropped, wait(DROPS_WITHIN)]);
       return order;
@@ -116,54 +116,54 @@ export class CartSwap {
   }
 
   /** Notes that the cart edits this order, whichever device has begun the edit. */
-  take(order: Order): void {
+  setEditedOrder(order: Order): void {
     noteEdit(order, this.cart.serverCartId);
     // Another device may have updated the order since the edit began. The old cart id lets the checkout notice that.
     order.cartId = editNote().madeFrom;
     this.edit.owesOwnCart = false;
-    this.held = quantitiesOf(order);
+    this.held = orderQuantities(order);
     this.late = {};
     this.edit.order = order;
     this.cart.beginEdit(order.id);
   }
 
-  end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
-    if (how === 'saved') return this.save();
+  endOrderEdit(how: Ending, apiOptions?: ApiOptions): Promise<void> {
+    if (how === 'saved') return this.finishSavedEdit();
     // The order may have been changed or cancelled elsewhere, which also changes how much credit the shopper has left.
     if (how !== 'givenUp' && this.user.isCreditCustomer) void this.user.refresh();
-    return this.inTurn(async () => {
-      if (how !== 'elsewhere' && this.cart.editOrderId) return this.giveUp(how, apiOptions);
-      if (this.edit.order) this.takeBack();
+    return this.runAfterOthers(async () => {
+      if (how !== 'elsewhere' && this.cart.editOrderId) return this.cancelOrderEdit(how, apiOptions);
+      if (this.edit.order) this.removeLateLines();
       else if (!this.edit.isOwnCartDue) return;
-      this.forget();
+      this.clearEditState();
       await this.own.bringBack();
     });
   }
 
   /** Ends the edit if this is the order being edited. */
-  async endOf(orderId: number, how: Ending): Promise<void> {
-    if (orderId === this.edit.orderId) await this.end(how);
+  async endEditOf(orderId: number, how: Ending): Promise<void> {
+    if (orderId === this.edit.orderId) await this.endOrderEdit(how);
   }
 
   /**
    * Switches to a separate Pick & Go cart, for what the shopper packs in the store. Does nothing if `isWanted` returns
    * false by then.
    */
-  async enterStore(isWanted = () => true): Promise<void> {
+  async switchToPickAndGoCart(isWanted = () => true): Promise<void> {
     const { cart, edit } = this;
-    if (edit.orderId) await this.end('givenUp', SILENT);
-    await this.inTurn(async () => {
+    if (edit.orderId) await this.endOrderEdit('givenUp', SILENT);
+    await this.runAfterOthers(async () => {
       const { store } = this;
       if (store?.cartId && store.cartId === cart.serverCartId) {
         // The app already uses the Pick & Go cart. If another tab has returned to the shopper's own cart and deleted
         // the note, stores the note again, because this tab has to return there, too.
-        if (!isUnfinished()) replaceNote(store.note);
+        if (!isReturnPending()) replaceNote(store.note);
         edit.owesOwnCart = true;
         return;
       }
       if (!isWanted()) return;
       // Sends the latest changes to the shopper's own cart before this device leaves it.
-      if (!cart.isInStep) await cart.init();
+      if (!cart.isSynced) await cart.init();
       this.own.setAside({ isInStore: true });
       edit.owesOwnCart = true;
       await cart.createCart();
@@ -172,38 +172,38 @@ export class CartSwap {
   }
 
   /** Runs a step that changes the cart after all earlier steps are done. */
-  inTurn<T>(step: () => Promise<T>): Promise<T> {
+  runAfterOthers<T>(step: () => Promise<T>): Promise<T> {
     const result = this.turn ? this.turn.then(step) : step();
-    const over = () => {
+    const clearTurn = () => {
       if (this.turn === turn) this.turn = undefined;
     };
-    const turn: Promise<void> = result.then(over, over);
+    const turn: Promise<void> = result.then(clearTurn, clearTurn);
     this.turn = turn;
     return result;
   }
 
-  private async reopen(orderId: number): Promise<Order> {
+  private async reopenInNewCart(orderId: number): Promise<Order> {
     const { cart, edit } = this;
     this.own.setAside({ orderId, isOnItsWay: true });
     try {
       await cart.createCart().catch((failure?: Partial<RequestError>) => {
-        void this.design.alert(whatFailed(failure?.statusCode));
+        void this.design.alert(outageText(failure?.statusCode));
         throw failure;
       });
-      await this.request('reopen', orderId);
+      await this.sendEditRequest('reopen', orderId);
       const order = await this.orders.getOrderDetails(orderId);
       // The order's products aren't in the cart yet, so all that it holds now doesn't belong to the order.
-      changeNote({ early: { ...editNote().early, ...quantitiesIn(cart) } });
-      this.take(order);
+      changeNote({ early: { ...editNote().early, ...cartQuantities(cart) } });
+      this.setEditedOrder(order);
     } catch (failure) {
       const mayBeOn =
-        !!cart.serverCartId && (await this.request('cancelEdit', orderId, SILENT).then(() => false, isOutage));
+        !!cart.serverCartId && (await this.sendEditRequest('cancelEdit', orderId, SILENT).then(() => false, isOutage));
       if (mayBeOn) {
         // The back end may have begun the edit all the same. The response to this request tells whether it has.
         edit.owesOwnCart = true;
         quietly(cart.init());
       } else {
-        this.forget();
+        this.clearEditState();
         await this.own.bringBack();
       }
       throw failure;
@@ -216,15 +216,15 @@ export class CartSwap {
    * Ends the edit after the order has been changed to what was `sent`. What the shopper has added since then is for the
    * next order.
    */
-  async save(sent = this.edit.sent): Promise<void> {
+  async finishSavedEdit(sent = this.edit.sent): Promise<void> {
     const { cart, edit, orders, user } = this;
     // The caller doesn't have to wait until the shopper's own cart is back.
-    void this.inTurn(async () => {
+    void this.runAfterOthers(async () => {
       if (sent ? sent.cartId === cart.serverCartId : edit.order) beginNextCart(cart, sent?.quantities);
-      this.forget();
+      this.clearEditState();
     })
-      .then(() => this.leaving())
-      .then(() => this.inTurn(() => this.own.bringBack()));
+      .then(() => this.waitUntilResultRead())
+      .then(() => this.runAfterOthers(() => this.own.bringBack()));
     // The cached last order is out of date.
     orders.lastOrder = null;
     if (user.isCreditCustomer) await user.refresh();
@@ -234,14 +234,14 @@ export class CartSwap {
    * If the app has to reload for the shopper's own branch, waits until the shopper has left the payment screens, where
    * they read what has become of the order.
    */
-  private async leaving(): Promise<void> {
+  private async waitUntilResultRead(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
-    do await this.destination.arrival();
+    do await this.destination.nextArrival();
     while (isPaying(this.destination));
   }
 
-  private async giveUp(how: Ending, apiOptions?: ApiOptions): Promise<void> {
+  private async cancelOrderEdit(how: Ending, apiOptions?: ApiOptions): Promise<void> {
     const { cart, events } = this;
     const { order } = this.edit;
     const orderId = cart.editOrderId!;
@@ -249,37 +249,38 @@ export class CartSwap {
     const endsAnyway = isTooLate || how === 'closed';
     // The quantities that belong to the order. All else in the cart is for the next order, and so is what the shopper
     // adds from now on.
-    const ordered = isTooLate && order ? quantitiesOf(order) : beyond(quantitiesIn(cart), editNote().early ?? {});
+    const ordered =
+      isTooLate && order ? orderQuantities(order) : quantitiesBeyond(cartQuantities(cart), editNote().early ?? {});
     let taken: NewLine[] = [];
     let isFree = true;
     try {
       // If there is no network, this fails before anything is changed.
-      if (!endsAnyway) await cart.init().catch(unlessGone);
+      if (!endsAnyway) await cart.init().catch(throwUnlessGone);
       // If the app is closed from here on, the order's products are added again after the next start.
       changeNote({ isEndedHere: true, isOnItsWay: true });
-      const left = notOrdered(cart, ordered);
-      taken = notOrdered(cart, beyond(quantitiesIn(cart), ordered));
+      const left = linesBeyond(cart, ordered);
+      taken = linesBeyond(cart, quantitiesBeyond(cartQuantities(cart), ordered));
       void cart.clear();
-      this.add(left);
+      this.addIfAny(left);
       await (endsAnyway ? quietly(cart.init()) : cart.init());
-      await this.request('cancelEdit', orderId, SILENT);
+      await this.sendEditRequest('cancelEdit', orderId, SILENT);
     } catch (failure) {
-      if (isGone(failure)) beginNextCart(cart, {});
+      if (isNotFound(failure)) beginNextCart(cart, {});
       else if (endsAnyway) isFree = false;
       // If there was no response, the back end may still have ended the edit.
-      else if (!isOutage(failure) || !(await this.hasHeard())) {
+      else if (!isOutage(failure) || !(await this.rereadWhetherEnded())) {
         changeNote({ isEndedHere: false, isOnItsWay: false });
-        this.add(taken);
-        tellFailure(events, failure, apiOptions);
+        this.addIfAny(taken);
+        alertFailure(events, failure, apiOptions);
         throw failure;
       }
     }
-    this.forget();
+    this.clearEditState();
     await this.own.bringBack(isFree);
   }
 
   /** Reads the cart, and returns whether it has stopped editing the order. */
-  private hasHeard(): Promise<boolean> {
+  private rereadWhetherEnded(): Promise<boolean> {
     const { cart } = this;
     return cart.init().then(
       () => !cart.editOrderId,
@@ -291,22 +292,22 @@ export class CartSwap {
    * Removes products that were meant for the order, but reached the server only after the edit had ended. Quantities
    * beyond those that the cart had during the edit stay.
    */
-  private takeBack(): void {
+  private removeLateLines(): void {
     const { cart, held, late } = this;
     const isLate = (key: string) => late[key] && held[key];
     const lines = cart.getLines().filter(({ id }) => isLate(id));
     if (!lines.length) return;
-    const more = notOrdered(cart, held).filter(line => isLate(keyByLine(line)));
+    const more = linesBeyond(cart, held).filter(line => isLate(keyByLine(line)));
     void cart.removeLines(lines, true);
-    this.add(more);
+    this.addIfAny(more);
   }
 
-  private add(lines: NewLine[]): void {
+  private addIfAny(lines: NewLine[]): void {
     if (lines.length) this.cart.addLines(lines, { cartLinesAddAlreadyFired: true }).catch(console.error);
   }
 
-  private forget(): void {
-    noteEnd();
+  private clearEditState(): void {
+    noteEditEnd();
     // If there is no cart to go back to, the shopper keeps the Pick & Go cart as their own.
     this.store = undefined;
     this.edit.owesOwnCart = false;
@@ -316,20 +317,24 @@ export class CartSwap {
   }
 
   /** Ends an edit that another device has begun in this cart. On this device, the cart stays as it is. */
-  async prevent(orderId: number): Promise<void> {
+  async endOtherDevicesEdit(orderId: number): Promise<void> {
     const { cart, edit, orders } = this;
-    const unlessOutage = (failure: unknown) => {
+    const ignoreRefusal = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
     // Stored before the request is sent, because the page may be closed meanwhile.
-    cart.stayApart();
-    if (edit.order) void this.end('elsewhere');
-    const order = await orders.getOrderDetails(orderId, SILENT).catch(unlessOutage);
-    if (order) cart.stayApart(quantitiesOf(order));
-    await this.request('cancelEdit', orderId, SILENT).catch(unlessOutage);
+    cart.keepSeparate();
+    if (edit.order) void this.endOrderEdit('elsewhere');
+    const order = await orders.getOrderDetails(orderId, SILENT).catch(ignoreRefusal);
+    if (order) cart.keepSeparate(orderQuantities(order));
+    await this.sendEditRequest('cancelEdit', orderId, SILENT).catch(ignoreRefusal);
   }
 
-  private async request(step: 'reopen' | 'cancelEdit', orderId: number, apiOptions?: ApiOptions): Promise<void> {
+  private async sendEditRequest(
+    step: 'reopen' | 'cancelEdit',
+    orderId: number,
+    apiOptions?: ApiOptions,
+  ): Promise<void> {
     const url = `/retailers/:rid/users/:uid/orders/${orderId}/${step}/${this.cart.serverCartId}`;
     await this.api.request({ method: 'PATCH', url }, apiOptions);
   }

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { CartRequest, product } from '../../../testing/cart';
 import { APPLES, BREAD, BackEnd, MILK, RICE, linesOf, openDevice } from '../../../testing/order-edit';
-import { openPage } from '../../../testing/page';
-import { randomFrom } from '../../../testing/random';
-import { findOrder } from '../../cart/setup';
+import { trackPage } from '../../../testing/page';
+import { seededRandom } from '../../../testing/random';
+import { findOrderOfCart } from '../../cart/setup';
 import { wait } from '../../frame/wait';
 import './edit-entry';
 import { changeNote } from './edit-note';
@@ -33,7 +33,7 @@ async function pass(ms: number): Promise<void> {
 
 it.each(seeds)('randomly interrupted edits leave only the shopper’s own products in the cart: seed %i', async seed => {
   vi.useFakeTimers();
-  const random = randomFrom(seed);
+  const random = seededRandom(seed);
   const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];
   const isAlone = seed % 2 === 0;
   const isSlow = slowSeeds.includes(seed);
@@ -44,7 +44,7 @@ it.each(seeds)('randomly interrupted edits leave only the shopper’s own produc
   const steps: string[] = [];
   let [page, isCalm] = [0, false];
   let device!: ReturnType<typeof openDevice>;
-  const close = openPage();
+  const close = trackPage();
   const open = () => {
     close();
     const own = ++page;
@@ -58,7 +58,7 @@ it.each(seeds)('randomly interrupted edits leave only the shopper’s own produc
         tell('is lost');
         throw { statusCode: 0 };
       }
-      const answered = await backEnd.answer(sent);
+      const answered = await backEnd.respond(sent);
       tell(`${luck < 0.16 ? 'isn’t answered, and' : ''} leaves ${JSON.stringify([...backEnd.carts])}`);
       if (luck < 0.16) throw { statusCode: 0 };
       if (!isCalm) await wait(random() * 1000);
@@ -66,7 +66,7 @@ it.each(seeds)('randomly interrupted edits leave only the shopper’s own produc
     };
     const answer = (request: CartRequest) => (own === page ? carry(request).finally(() => own === page || gone) : gone);
     device = openDevice(backEnd, answer);
-    device.findOrder.mockImplementation(id => TestBed.runInInjectionContext(() => findOrder(id)));
+    device.findOrder.mockImplementation(id => TestBed.runInInjectionContext(() => findOrderOfCart(id)));
     const think = () => wait(isCalm ? 0 : random() * 5000).then(() => random() < 0.5);
     device.answers.push(...Array.from({ length: 99 }, () => (isSlow ? think : random() < 0.5)));
   };
@@ -75,16 +75,16 @@ it.each(seeds)('randomly interrupted edits leave only the shopper’s own produc
     backEnd.carts.delete(id);
   };
   const here: Record<string, () => unknown> = {
-    edit: () => device.edit.open(4),
-    'give up': () => device.edit.end('givenUp'),
+    edit: () => device.edit.beginEdit(4),
+    'give up': () => device.edit.endEdit('givenUp'),
     save: async () => {
       const { cart, edit } = device;
       const { serverCartId: id } = cart;
-      if (!edit.order || !cart.isInStep || backEnd.carts.get(id!)?.editOrderId !== 4) return;
+      if (!edit.order || !cart.isSynced || backEnd.carts.get(id!)?.editOrderId !== 4) return;
       changeNote({ isEndedHere: true });
       save(id!);
       await wait(500);
-      await edit.end('saved');
+      await edit.endEdit('saved');
     },
     add: () => device.cart.addLine({ product: product(APPLES), quantity: 1 }),
     reload: open,
@@ -128,7 +128,7 @@ it.each(seeds)('randomly interrupted edits leave only the shopper’s own produc
   for (let round = 0; round < 6; round++) {
     void device.cart.init().catch(() => undefined);
     await pass(200_000);
-    if (round > 1 && device.edit.isOn) void device.edit.end('givenUp').catch(() => undefined);
+    if (round > 1 && device.edit.isOn) void device.edit.endEdit('givenUp').catch(() => undefined);
   }
   const { cart, edit } = device;
   const amounts = Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));

@@ -13,6 +13,6 @@ it.each([{ isCustomerEditBlocked: true }, { isCustomerEditBlocked: undefined }, 
         { provide: Orders, useValue: { checkIfUserCanUpdateOrder } },
       ],
     });
-    expect(await TestBed.inject(EditCheck).isBlocked({ id: 7 })).toBe(!!answer.isCustomerEditBlocked);
+    expect(await TestBed.inject(EditCheck).fetchIsBlocked({ id: 7 })).toBe(!!answer.isCustomerEditBlocked);
   },
 );

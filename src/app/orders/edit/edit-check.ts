@@ -20,7 +20,7 @@ export class EditCheck {
   private readonly orders = inject(Orders);
 
   /** Returns whether the store has blocked changes to the order. */
-  async isBlocked({ id }: Order, apiOptions?: ApiOptions): Promise<boolean> {
+  async fetchIsBlocked({ id }: Order, apiOptions?: ApiOptions): Promise<boolean> {
     return !!(await this.orders.checkIfUserCanUpdateOrder(id, apiOptions)).isCustomerEditBlocked;
   }
 
@@ -28,16 +28,16 @@ export class EditCheck {
    * Returns whether the order may be edited. If not, shows an alert with the reason, unless the shopper has left the
    * screen.
    */
-  async mayEdit(order: Order, staying: Staying): Promise<boolean> {
-    const isBlocked = await quietly(staying(this.isBlocked(order)));
+  async checkOrExplain(order: Order, staying: Staying): Promise<boolean> {
+    const isBlocked = await quietly(staying(this.fetchIsBlocked(order)));
     if (isBlocked === undefined) return false;
     if (!isBlocked && isOrderEditable(order)) return true;
-    const refusal = refusalOf({ ...order, isCustomerEditBlocked: isBlocked });
-    await (isBlocked ? this.design.alert(refusal) : this.tell(refusal.title));
+    const refusal = reasonAgainstEdit({ ...order, isCustomerEditBlocked: isBlocked });
+    await (isBlocked ? this.design.alert(refusal) : this.alertTooLate(refusal.title));
     return false;
   }
 
-  tell(reason = STARTED): Promise<void> {
+  alertTooLate(reason = STARTED): Promise<void> {
     const texts = [translate(reason), `${translate('Your order can no longer be changed')}.`];
     return this.design.alert(texts.filter(Boolean).join('\n'));
   }
@@ -47,7 +47,7 @@ export class EditCheck {
  * Returns the reason why an order can't be edited. The title is empty if the store hasn't begun with the order, but it
  * is too late to change it.
  */
-export function refusalOf(order: Order): { title: string; content: string } {
+export function reasonAgainstEdit(order: Order): { title: string; content: string } {
   if (order.isCustomerEditBlocked || isOrderInStatuses(order, IN_PROCESS)) {
     return { title: STARTED, content: 'Your order cannot be changed at this time' };
   }

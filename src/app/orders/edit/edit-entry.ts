@@ -3,20 +3,20 @@ import { type RawParams, StateService } from '@uirouter/angular';
 import { BranchChoice } from '../../areas/branch-choice';
 import { DeliveryMode } from '../../areas/delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../../areas/enums';
-import { ActiveLines, SourceLine, toLine } from '../../cart/active-lines';
+import { ActiveLines, SourceLine, copyToNewLine } from '../../cart/active-lines';
 import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { SOURCES } from '../../cart/enums';
-import { cleanQuantity, keyByLine } from '../../cart/line';
-import { beyond, quantitiesIn, quantitiesOf } from '../../cart/ordered-cart';
+import { roundQuantity, keyByLine } from '../../cart/line';
+import { quantitiesBeyond, cartQuantities, orderQuantities } from '../../cart/ordered-cart';
 import { isPaying } from '../../cart/paying';
 import type { CartLine } from '../../cart/types';
 import { CartExchange } from '../../cart/sync/cart-exchange';
-import { serverLine } from '../../cart/sync/server-line';
-import { readAnew } from '../../cart/sync/settled';
+import { toServerLine } from '../../cart/sync/server-line';
+import { readCartAgain } from '../../cart/sync/settled';
 import { Tree } from '../../catalog/categories/tree';
-import { atLast } from '../../frame/api/at-last';
-import { whatFailed } from '../../frame/api/outage';
+import { retryOutages } from '../../frame/api/at-last';
+import { outageText } from '../../frame/api/outage';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
@@ -61,50 +61,50 @@ export class EditEntry {
   private readonly tree = inject(Tree);
 
   /** Asks the shopper whether to edit the order. It replaces what is in the cart. */
-  async ask({ id }: Order): Promise<void> {
-    if (!(await this.mayBegin(id))) return;
+  async askAndBeginEdit({ id }: Order): Promise<void> {
+    if (!(await this.mayBeginOrOpenCart(id))) return;
     // The cart may only seem empty on this device: products may still be loading, or another device may have added
     // some.
-    await this.readCart();
+    await this.readCartOrAlert();
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
       // The shopper has agreed to lose the lines that they see now, unless these belong to another order being edited.
       // Copies the lines, because changes by other devices would update their quantities.
       const given = this.edit.orderId ? [] : this.cart.getLines().map(line => ({ ...line }));
-      return (reopened = this.reopen(id, given));
+      return (reopened = this.replaceEdit(id, given));
     };
     const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {
       // “Back” or Escape has closed the dialog, but the shopper had confirmed before, so the edit is already beginning.
       if (reopened) return reopened;
       throw reason;
     });
-    await this.toCart(await order);
+    await this.openCartWith(await order);
   }
 
   /** Begins to edit the order without asking. */
-  async enable(orderId: number, paramsAnew?: RawParams): Promise<void> {
-    if (await this.mayBegin(orderId)) await this.toCart(await this.reopen(orderId), paramsAnew);
+  async beginEdit(orderId: number, paramsAnew?: RawParams): Promise<void> {
+    if (await this.mayBeginOrOpenCart(orderId)) await this.openCartWith(await this.replaceEdit(orderId), paramsAnew);
   }
 
   /**
    * Returns whether a new edit may begin. If this order is already being edited, returns false and opens the cart,
    * which keeps the shopper's changes. Rejects while it is unknown what has become of the last order.
    */
-  private async mayBegin(orderId: number): Promise<boolean> {
+  private async mayBeginOrOpenCart(orderId: number): Promise<boolean> {
     const { attempt, edit } = this;
     if (edit.order?.id === orderId) {
-      await this.toCart(edit.order);
+      await this.openCartWith(edit.order);
       return false;
     }
-    // The cart may have become an order although no response came. `isFree` has told the shopper.
-    if (!(await attempt.isFree())) throw undefined;
+    // The cart may have become an order although no response came. `checkLastAttempt` has told the shopper.
+    if (!(await attempt.checkLastAttempt())) throw undefined;
     return true;
   }
 
-  private async readCart(): Promise<void> {
-    if (await readAnew(this.cart, this.events)) return;
-    void this.design.alert(whatFailed());
+  private async readCartOrAlert(): Promise<void> {
+    if (await readCartAgain(this.cart, this.events)) return;
+    void this.design.alert(outageText());
     throw undefined;
   }
 
@@ -112,30 +112,30 @@ export class EditEntry {
    * Begins the edit, and ends that of another order before. If another device is already editing this order, keeps what
    * that device has changed.
    */
-  private async reopen(orderId: number, given?: CartLine[]): Promise<Order> {
+  private async replaceEdit(orderId: number, given?: CartLine[]): Promise<Order> {
     const { cart, carts } = this;
     // Another device may have put a different order into this cart meanwhile. Its products mustn't get into this order.
-    await this.readCart();
-    if (cart.editOrderId === orderId) return this.read(orderId);
-    await carts.end('givenUp');
-    if (!cart.isInStep) await this.readCart();
-    return carts.begin(orderId, given);
+    await this.readCartOrAlert();
+    if (cart.editOrderId === orderId) return this.loadEditedOrder(orderId);
+    await carts.endOrderEdit('givenUp');
+    if (!cart.isSynced) await this.readCartOrAlert();
+    return carts.beginOrderEdit(orderId, given);
   }
 
   /** Returns whether this device joins an edit that another device has begun in this cart. If not, ends that edit. */
-  async mayJoin(orderId: number): Promise<boolean> {
+  async joinOrEndEdit(orderId: number): Promise<boolean> {
     const { cart, carts, events } = this;
     // This device had no cart yet, and has only found the one of the other device.
     if (!cart.serverCartId) return false;
     // The edit isn't another device's: this device is just beginning or ending it.
-    if (carts.isChanging) return true;
-    if (cart.isApart || !(await this.isToJoin())) {
-      await carts.prevent(orderId);
+    if (carts.isSwapping) return true;
+    if (cart.isKeptSeparate || !(await this.askWhetherToJoin())) {
+      await carts.endOtherDevicesEdit(orderId);
       return false;
     }
     const order = await this.orders.getOrderDetails(orderId);
-    carts.take(order);
-    void events.next('cart.update.complete').then(() => this.toCart(order));
+    carts.setEditedOrder(order);
+    void events.next('cart.update.complete').then(() => this.openCartWith(order));
     return true;
   }
 
@@ -143,18 +143,18 @@ export class EditEntry {
    * Puts back lines of the order that the server has removed because they are no longer sold. The request that finds a
    * cart can't tell the server to keep them.
    */
-  async putBack(orderId: number, cartId: number, keys: string[]): Promise<void> {
-    const { lines = [] } = await atLast(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
+  async restoreUnsoldLines(orderId: number, cartId: number, keys: string[]): Promise<void> {
+    const { lines = [] } = await retryOutages(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
     const taken = lines
-      .flatMap(line => (line.product ? toLine(line) : []))
+      .flatMap(line => (line.product ? copyToNewLine(line) : []))
       .filter(line => keys.includes(keyByLine(line)));
-    await this.server.askOther(
+    await this.server.requestOtherCart(
       cartId,
-      taken.map(line => serverLine(line as CartLine)),
+      taken.map(line => toServerLine(line as CartLine)),
     );
   }
 
-  private async isToJoin(): Promise<boolean> {
+  private async askWhetherToJoin(): Promise<boolean> {
     // A shopper who is paying is placing a new order. Don't merge it into the order being edited.
     if (isPaying(this.destination) && !this.state.is('app.cart.checkout.finish')) return false;
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
@@ -162,18 +162,18 @@ export class EditEntry {
   }
 
   /** Handles an edit that has begun or ended according to the cart, but not on this device yet. */
-  async follow(): Promise<void> {
+  async resumeOrEndEdit(): Promise<void> {
     const { cart, edit } = this;
-    if (cart.editOrderId) return this.resume(cart.editOrderId);
+    if (cart.editOrderId) return this.resumeEdit(cart.editOrderId);
     const isNews = !!edit.order && !editNote().isEndedHere;
     const text = 'Note! It seems you have finished editing your order on a different device/browser.';
-    await this.endWith('elsewhere', isNews ? text : undefined);
+    await this.endAndExplain('elsewhere', isNews ? text : undefined);
   }
 
   /** Ends the edit, and shows the reason while the shopper's own cart is being brought back. */
-  private async endWith(how: Ending, reason?: string): Promise<void> {
+  private async endAndExplain(how: Ending, reason?: string): Promise<void> {
     const told = reason && this.design.alert(reason);
-    await this.carts.end(how);
+    await this.carts.endOrderEdit(how);
     await told;
   }
 
@@ -181,21 +181,21 @@ export class EditEntry {
    * Reads the order's status when the shopper returns to the app, because the store may have moved, collected or
    * delivered the order meanwhile. Ends the edit if the order can no longer be changed.
    */
-  async lookAgain(order: Order): Promise<void> {
+  async refreshOrEndEdit(order: Order): Promise<void> {
     const now = await this.orders.getOrderStatus(order.id);
     const { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay } = now;
     if (shippingTimeFrom) Object.assign(order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
     // Don't interrupt a shopper who is paying for the change. They are told there.
-    if (!this.edit.holds(order) || isOrderEditable({ ...order, ...now }) || isPaying(this.destination)) return;
-    await this.tellTooLate();
+    if (!this.edit.isEditing(order) || isOrderEditable({ ...order, ...now }) || isPaying(this.destination)) return;
+    await this.endAsTooLate();
   }
 
-  private tellTooLate(): Promise<void> {
-    return this.endWith('tooLate', 'Your order can no longer be changed');
+  private endAsTooLate(): Promise<void> {
+    return this.endAndExplain('tooLate', 'Your order can no longer be changed');
   }
 
   /** Resumes an edit that was on before the app started, or that couldn't be ended. */
-  private async resume(orderId: number): Promise<void> {
+  private async resumeEdit(orderId: number): Promise<void> {
     // Closes the alert if the edit ends in another tab or on another device.
     const until = this.events.next('cart.editOrderId.change');
     const content = 'Note! You in the middle of editing order';
@@ -205,43 +205,44 @@ export class EditEntry {
     const { href } = location;
     // Whether the shopper has opened another screen since. Right after the start, no screen is open yet, and `name` is
     // empty.
-    const isElsewhere = () => !!name && (!!this.state.transition || location.href !== href);
-    const order = await this.readAtLast(orderId);
-    if (!isOrderEditable(order)) return this.tellTooLate();
+    const hasOpenedOtherScreen = () => !!name && (!!this.state.transition || location.href !== href);
+    const order = await this.loadOrderWithRetries(orderId);
+    if (!isOrderEditable(order)) return this.endAsTooLate();
     if (isLeft()) return;
-    await this.goThere(order);
+    await this.switchPlaceAndFillCart(order);
     // A shopper who returns to the cart or to a later step, for example from a payment page, stays there.
-    if (this.destination.isFor('app.cart')) await this.slotChange.giveUp();
+    if (this.destination.isAtOrGoingTo('app.cart')) await this.slotChange.dropTriedSlot();
     // On `app.user-confirmation`, shoppers pay for changes that the store has made to another order. They stay there,
     // too.
-    else if (!isElsewhere() && !this.destination.isFor('app.user-confirmation')) this.state.go('app.cart');
+    else if (!hasOpenedOtherScreen() && !this.destination.isAtOrGoingTo('app.user-confirmation'))
+      this.state.go('app.cart');
   }
 
   /**
    * Loads the order, and retries after an outage. Until then, the shopper can't order anything, because the cart
    * belongs to the order being edited.
    */
-  private async readAtLast(orderId: number): Promise<Order> {
-    const ask = () => this.read(orderId, { fireAndForgot: true });
+  private async loadOrderWithRetries(orderId: number): Promise<Order> {
+    const ask = () => this.loadEditedOrder(orderId, { fireAndForgot: true });
     try {
-      return await atLast(ask, () => this.cart.editOrderId === orderId);
+      return await retryOutages(ask, () => this.cart.editOrderId === orderId);
     } catch (refusal) {
-      if (refusal) await this.carts.endOf(orderId, 'tooLate');
+      if (refusal) await this.carts.endEditOf(orderId, 'tooLate');
       throw refusal;
     }
   }
 
-  private async read(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
+  private async loadEditedOrder(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
     const order = await this.orders.getOrderDetails(orderId, apiOptions);
     // The edit may have ended meanwhile.
     if (this.cart.editOrderId !== orderId) throw undefined;
-    this.carts.take(order);
+    this.carts.setEditedOrder(order);
     return order;
   }
 
-  private async toCart(order: Order, paramsAnew?: RawParams): Promise<void> {
-    await this.destination.after(['app.cart', paramsAnew], async () => {
-      await this.goThere(order);
+  private async openCartWith(order: Order, paramsAnew?: RawParams): Promise<void> {
+    await this.destination.openAfter(['app.cart', paramsAnew], async () => {
+      await this.switchPlaceAndFillCart(order);
       await this.state.go('app.cart');
     });
   }
@@ -249,28 +250,28 @@ export class EditEntry {
   /**
    * Switches to the order's branch, area and delivery mode, and puts its products into the cart unless they are there.
    */
-  private async goThere(order: Order): Promise<void> {
+  private async switchPlaceAndFillCart(order: Order): Promise<void> {
     const { branchId, branchAreaId, branchDeliveryTypeId } = order;
     // If this device has noted nothing, an empty cart means that another device has stopped before it added the
     // products. The note is false once they were added here, so that an order that the shopper empties stays empty.
     const isToFill = editNote().isOnItsWay ?? !this.cart.totalLinesWithoutCoupon();
     this.own.notePlace();
     if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
-      this.delivery.follow(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
+      this.delivery.setMode(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
     // The app is about to reload at the screen that the shopper wants, so nothing else may run here.
     if (willReload) await new Promise(() => undefined);
-    if (isToFill) await this.fillIn(order);
+    if (isToFill) await this.addMissingLines(order);
   }
 
   /** Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. */
-  private async fillIn(order: Order): Promise<void> {
+  private async addMissingLines(order: Order): Promise<void> {
     const { cart, carts } = this;
     const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
-    await carts.inTurn(async () => {
-      if (!this.edit.holds(order)) return;
+    await carts.runAfterOthers(async () => {
+      if (!this.edit.isEditing(order)) return;
       const { early: own = {} } = editNote();
-      const early = beyond(quantitiesIn(cart), quantitiesOf(order));
+      const early = quantitiesBeyond(cartQuantities(cart), orderQuantities(order));
       for (const key in own) early[key] = Math.max(early[key] ?? 0, own[key]);
       // `early` is complete now: what is added from here on belongs to the order.
       changeNote({ isOnItsWay: false, early });
@@ -278,7 +279,7 @@ export class EditEntry {
       const missing = lines.flatMap(line => {
         const key = keyByLine(line);
         const there = Math.max((cart.lines[key]?.quantity ?? 0) - (own[key] ?? 0), 0);
-        const quantity = cleanQuantity((line.quantity ?? 0) - there);
+        const quantity = roundQuantity((line.quantity ?? 0) - there);
         return quantity > 0 ? { ...line, quantity } : [];
       });
       if (cart.checkHeavyLimitBeforeAddLines(missing)) return;
@@ -288,11 +289,11 @@ export class EditEntry {
         // Keeps listeners from treating the lines as new, because the shopper has ordered them before.
         cartLinesAddAlreadyFired: true,
       });
-      this.ageCheck.ask(added);
+      this.ageCheck.askForAge(added);
     });
     // Tells the server to keep the ordered products, even if they are no longer sold.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
-    await this.ageCheck.answered;
+    await this.ageCheck.allAnswered;
   }
 
   /** Gives a free-text line a product with the text as its name, in the category that the line names. */

@@ -47,7 +47,7 @@ export interface EditNote {
  * Takes over what an earlier release has stored as a separate entry, because that release may have reloaded into this
  * one.
  */
-export function takeOldNote(): void {
+export function migrateOldNote(): void {
   if (Number(onDevice.getItem(OLD_KEY))) changeNote({ isOnItsWay: true });
   onDevice.removeItem(OLD_KEY);
 }
@@ -55,13 +55,13 @@ export function takeOldNote(): void {
 export const editNote = (): EditNote => tryParseJson<EditNote>(onDevice.getItem(KEY), {});
 
 /** Whether an order is being edited, as far as this device has stored. */
-export function isNoted(): boolean {
+export function isEditNoted(): boolean {
   const { orderId, isEndedHere } = editNote();
   return !!orderId && !isEndedHere;
 }
 
 /** Whether the shopper's own cart, branch or area may still have to be brought back. */
-export function isUnfinished(): boolean {
+export function isReturnPending(): boolean {
   const { isInStore, isOnItsWay, ownCartId, ownPlace } = editNote();
   return !!(isInStore || isOnItsWay || ownCartId || ownPlace);
 }
@@ -69,7 +69,7 @@ export function isUnfinished(): boolean {
 /** Whether this is the shopper's own cart, and not one for an edit or for Pick & Go. */
 export function isOwnCart(cartId?: number): boolean {
   const { ownCartId } = editNote();
-  return ownCartId ? ownCartId === cartId : !isUnfinished();
+  return ownCartId ? ownCartId === cartId : !isReturnPending();
 }
 
 export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.stringify(note));
@@ -84,7 +84,7 @@ export function noteEdit({ id, cartId: madeFrom }: Order, cartId?: number): void
 }
 
 /** Stores that the edit has ended. Keeps what is needed to bring back the shopper's own cart, branch and area. */
-export function noteEnd(): void {
+export function noteEditEnd(): void {
   const { isInStore, ownCartId, ownPlace } = editNote();
   replaceNote({ isInStore, ownCartId, ownPlace, isEndedHere: true });
 }

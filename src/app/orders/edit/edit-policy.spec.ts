@@ -1,5 +1,5 @@
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../areas/enums';
-import { display, useDisplay } from '../../frame/filters/display';
+import { display, setDisplay } from '../../frame/filters/display';
 import {
   calculateLastUpdateOrderDateTime,
   checkCanUpdateTimeSlot,
@@ -14,7 +14,7 @@ type Stage = keyof typeof ORDER_STATUS_STAGES;
 
 const before = display;
 const retailer = (own: object, premiumFeaturesEnabled: number[] = []) =>
-  useDisplay({ ...before, retailer: { settings: own, premiumFeaturesEnabled } });
+  setDisplay({ ...before, retailer: { settings: own, premiumFeaturesEnabled } });
 
 /** The device's clock is two hours ahead of UTC, and shows 14:00 on a Monday. */
 beforeEach(() => {
@@ -27,7 +27,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks();
   vi.useRealTimers();
-  useDisplay(before);
+  setDisplay(before);
 });
 
 it.each<[name: string, status: number, aisles: OrderStatus[], stage: Stage | undefined]>([

@@ -28,10 +28,10 @@ export function isOrderInStatuses(order: Order | null | undefined, stage: object
 
 /** Whether the order is still to come: it is neither finished nor cancelled, and its slot hasn't ended. */
 export const isOrderOpen = (order: Order): boolean =>
-  !isOrderInStatuses(order, FINISH) && !isOrderInStatuses(order, CANCELLED) && !isOver(order);
+  !isOrderInStatuses(order, FINISH) && !isOrderInStatuses(order, CANCELLED) && !hasSlotEnded(order);
 
 /** Whether the order's slot has ended. */
-const isOver = ({ shippingTimeTo }: Order): boolean => onDeviceClock(shippingTimeTo ?? '') < Date.now();
+const hasSlotEnded = ({ shippingTimeTo }: Order): boolean => slotTimestamp(shippingTimeTo ?? '') < Date.now();
 
 /** Whether the retailer still lets the shopper change the order. */
 export function isOrderEditable(order?: Order | null): boolean {
@@ -49,14 +49,14 @@ function isEditableByStatus(order: Order): boolean {
     statusId !== ORDER_STATUSES.REGISTERED &&
     statusId !== ORDER_STATUSES.COLLECTED;
   const isPickAndGo = branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-  return (isOrderInStatuses(order, RECEIVED) || isBeingPacked) && !isPickAndGo && !isOver(order);
+  return (isOrderInStatuses(order, RECEIVED) || isBeingPacked) && !isPickAndGo && !hasSlotEnded(order);
 }
 
 function isEditableByTime(order: Order): boolean {
   if (isOrderInStatuses(order, FINISH) || isOrderInStatuses(order, CANCELLED)) return false;
   const { maxHourForOrderUpdate, minutesBeforeTimeSlot, allowUpdateAfterOrderClosed } = display.retailer!.settings!;
   if (new Date().getHours() < Number(maxHourForOrderUpdate)) return true;
-  const latest = onDeviceClock(order.shippingTimeFrom ?? '') - (Number(minutesBeforeTimeSlot) || 0) * MINUTE;
+  const latest = slotTimestamp(order.shippingTimeFrom ?? '') - (Number(minutesBeforeTimeSlot) || 0) * MINUTE;
   return latest > Date.now() || (!!allowUpdateAfterOrderClosed && isOrderInStatuses(order, READY));
 }
 
@@ -90,7 +90,7 @@ export function checkCanUpdateTimeSlot(order: Order): boolean {
   const latest = calculateLastUpdateOrderDateTime(order.shippingTimeFrom);
   return (
     !!latest &&
-    onDeviceClock(latest) > Date.now() &&
+    slotTimestamp(latest) > Date.now() &&
     isOrderInStatuses(order, RECEIVED) &&
     order.deliveryTimeTypeId === DELIVERY_TIMES_TYPES.REGULAR &&
     Date.now() < calculatePostponeUpdateDateTime(order.timePlaced!).getTime()
@@ -101,5 +101,5 @@ export function checkCanUpdateTimeSlot(order: Order): boolean {
  * Converts a slot's time, which is the shop's local time written as UTC, to a timestamp that can be compared with
  * `Date.now()`. Assumes that the device is in the shop's time zone.
  */
-const onDeviceClock = (time: string | Date): number =>
+const slotTimestamp = (time: string | Date): number =>
   new Date(time).getTime() + new Date().getTimezoneOffset() * MINUTE;

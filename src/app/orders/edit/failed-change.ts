@@ -5,7 +5,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { type OrderFailure, SLOT_GONE, isBeyondCredit, isSlotGone } from '../../payments/failures';
-import { tellOrderFailure } from '../../payments/tell-order-failure';
+import { showOrderFailure } from '../../payments/tell-order-failure';
 import { OrderEdit } from './order-edit';
 
 /**
@@ -23,22 +23,22 @@ export class FailedChange {
    * After a refusal that the shopper can fix, or an outage, the edit goes on. After any other failure, ends the edit
    * and calls `leave`. In all cases, tells the shopper what has happened.
    */
-  async recover(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
+  async explainOrEndEdit(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
     const isTooDear = isBeyondCredit(failure);
     // Reads the cart, because the edit may have ended on another device.
     if (statusCode === 400 || isTooDear) void this.cart.init();
     else if (!isOutage(failure) || response?.error) {
-      await this.edit.end('tooLate');
+      await this.edit.endEdit('tooLate');
       await leave();
     }
     const isUnnamed = !response?.error || statusCode === 300 || statusCode === 401;
-    if (isUnnamed || isSlotGone(failure)) await this.tell(failure);
+    if (isUnnamed || isSlotGone(failure)) await this.alertFailure(failure);
     else if (!isTooDear || !(await this.cart.checkUserCreditLimited(true)))
       await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
   }
 
-  tell(failure: OrderFailure): Promise<void> {
-    return isSlotGone(failure) ? this.design.alert(SLOT_GONE) : tellOrderFailure(this.design, this.events, failure);
+  alertFailure(failure: OrderFailure): Promise<void> {
+    return isSlotGone(failure) ? this.design.alert(SLOT_GONE) : showOrderFailure(this.design, this.events, failure);
   }
 }

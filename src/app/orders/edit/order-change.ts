@@ -51,18 +51,18 @@ export class OrderChange {
   private readonly slotChange = inject(SlotChange);
 
   /** Returns the fields that are the same in all requests for changes made in the cart. */
-  request(orderId: number): ChangeRequest {
+  cartChangeFields(orderId: number): ChangeRequest {
     const newCartId = this.cart.serverCartId;
     return { newCartId, orderId, skipActiveProductsValidation: true };
   }
 
   /** Returns the new slot that the shopper has chosen for the order, or nulls if the slot stays. */
-  newSlot(): Pick<ChangeRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
+  newSlotFields(): Pick<ChangeRequest, 'newAreaDeliveryTimeId' | 'newDate'> {
     const { newAreaDeliveryTimeId = null, newDate = null } = this.edit.slot ?? {};
     return { newAreaDeliveryTimeId, newDate };
   }
 
-  async run(
+  async payAndSend(
     { id: orderId, statusId, branchAreaId: areaId, initialCheckoutCharge = 0 }: Order,
     data: ChangeRequest,
     { total, approve = [] }: Pick<Purchase<ChangeAnswer>, 'total' | 'approve'>,
@@ -86,13 +86,14 @@ export class OrderChange {
         return { ...answer, id: orderId };
       },
     };
-    const ending = await this.pages.lead(approve, () => this.attempt.run(purchase));
+    const ending = await this.pages.runWithWindow(approve, () => this.attempt.payAndSend(purchase));
     if (ending.is === 'refused') changeNote({ isEndedHere: false });
     if (ending.is === 'placed') this.edit.sent = ending.attempt;
     const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
     this.slotChange.isGone = isSlotGone(reason);
     // If the card's payment page couldn't be opened because the slot is gone, nothing has told the shopper yet.
-    if (ending.is === 'given up' && this.slotChange.isGone) await this.failed.tell(ending.reason as OrderFailure);
+    if (ending.is === 'given up' && this.slotChange.isGone)
+      await this.failed.alertFailure(ending.reason as OrderFailure);
     return ending;
   }
 }

@@ -2,28 +2,29 @@ import { Injectable, Injector, inject } from '@angular/core';
 import type { RawParams } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { Cart } from '../../cart/cart';
-import { quantitiesIn } from '../../cart/ordered-cart';
+import { cartQuantities } from '../../cart/ordered-cart';
 import { isPaying } from '../../cart/paying';
 import type { ApiOptions } from '../../frame/api/types';
 import { Events } from '../../frame/events';
 import { inTab } from '../../frame/kept';
-import { insist, insistAloud } from '../../frame/later';
+import { loadWithRetries, loadOrAlert } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
-import { whenOld } from '../../frame/when-back';
+import { refreshWhenOld } from '../../frame/when-back';
 import type { Attempt } from '../../payments/pending-orders';
 import type { NewTimeSlot, Order } from '../types';
 import type { CartSwap, Ending } from './cart-swap';
-import { changeNote, editNote, isNoted, isUnfinished, takeOldNote } from './edit-note';
+import { changeNote, editNote, isEditNoted, isReturnPending, migrateOldNote } from './edit-note';
 import type { EditEntry } from './edit-entry';
 
 /**
- * Knows which placed order is being edited. Its lines are in the server's cart during the edit. `offer` and `open`
- * begin an edit, `end` ends it. `EditEntry` asks the shopper and opens the cart. `CartSwap` puts the order in the place
- * of the shopper's own cart, and restores that afterwards. Both are loaded when they are first needed.
+ * Knows which placed order is being edited. Its lines are in the server's cart during the edit. `askAndBeginEdit` and
+ * `beginEdit` begin an edit, `endEdit` ends it. `EditEntry` asks the shopper and opens the cart. `CartSwap` puts the
+ * order in the place of the shopper's own cart, and restores that afterwards. Both are loaded when they are first
+ * needed.
  *
  * Another device may begin or end an edit in the same cart, which this device notices in the responses to its cart
- * requests. `mayJoin` decides whether this device joins such an edit, and `follow` updates this device.
+ * requests. `joinOrEndEdit` decides whether this device joins such an edit, and `catchUpOnce` updates this device.
  * `docs/cart-sync.md` lists the cases.
  */
 @Injectable({ providedIn: 'root' })
@@ -37,11 +38,14 @@ export class OrderEdit {
   sent?: Attempt;
   /** Set while an edit is beginning: from the shopper's tap until the order is in the cart. */
   private entering?: Promise<void>;
-  /** Set while `follow` handles an edit that has begun or ended according to the cart. */
+  /** Set while `catchUpOnce` handles an edit that has begun or ended according to the cart. */
   private following?: Promise<void>;
-  /** Id of an order whose edit the shopper has left right after a start, before the cart was read. See `leave`. */
+  /**
+   * Id of an order whose edit the shopper has left right after a start, before the cart was read. See
+   * `endOnceCartIsRead`.
+   */
   leftId?: number;
-  /** Set while `leave` is ending that edit. */
+  /** Set while `endOnceCartIsRead` is ending that edit. */
   private leaving?: Promise<unknown>;
   /**
    * Whether this tab has to bring back the shopper's own cart, because the page was closed during an edit, or because
@@ -52,12 +56,12 @@ export class OrderEdit {
   private isSynchronised = false;
 
   constructor() {
-    takeOldNote();
+    migrateOldNote();
     // The login has expired during an edit. The back end offers the shopper's own cart when they log in again.
     if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
-    this.owesOwnCart = isUnfinished();
+    this.owesOwnCart = isReturnPending();
     // Another tab may have brought back the shopper's own cart.
-    addEventListener('storage', () => (this.owesOwnCart &&= isUnfinished()));
+    addEventListener('storage', () => (this.owesOwnCart &&= isReturnPending()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read again after a login, and may turn out to hold an order that is being edited.
     this.events.on('login', () => (this.isSynchronised = false));
@@ -65,9 +69,9 @@ export class OrderEdit {
       this.order = null;
       changeNote({ ownCartId: undefined });
       // The device may still be set to the order's branch and area, and has to return to the shopper's.
-      this.owesOwnCart = isUnfinished();
+      this.owesOwnCart = isReturnPending();
     });
-    whenOld(async () => this.order && (await this.lookAgain(this.order)));
+    refreshWhenOld(async () => this.order && (await this.refreshOrEndEdit(this.order)));
   }
 
   /** Whether an order is being edited, or is about to be because the shopper has tapped “Edit order”. */
@@ -84,20 +88,20 @@ export class OrderEdit {
    * Whether the order being edited isn't loaded yet. Also true after a reload during an edit, until the cart has been
    * read and says whether the edit is still on.
    */
-  get isComing(): boolean {
-    return !this.order && (!!this.cart.editOrderId || (!this.isSynchronised && isNoted()));
+  get isOrderAwaited(): boolean {
+    return !this.order && (!!this.cart.editOrderId || (!this.isSynchronised && isEditNoted()));
   }
 
   /** Whether the order being edited is being loaded. The shopper can't order anything until that is done. */
-  get isBeingRead(): boolean {
-    return this.isComing && !!this.following;
+  get isOrderLoading(): boolean {
+    return this.isOrderAwaited && !!this.following;
   }
 
   /**
    * Whether this order is being edited. The cart has to agree, because it is updated first if another device ends the
    * edit.
    */
-  holds({ id }: Order): boolean {
+  isEditing({ id }: Order): boolean {
     return id === this.order?.id && id === this.cart.editOrderId;
   }
 
@@ -107,47 +111,48 @@ export class OrderEdit {
   }
 
   /** Asks the shopper whether to edit a placed order, and puts it into the cart. Rejects if the shopper declines. */
-  offer(order: Order): Promise<void> {
-    return this.enter(entry => entry.ask(order));
+  askAndBeginEdit(order: Order): Promise<void> {
+    return this.beginThrough(entry => entry.askAndBeginEdit(order));
   }
 
   /**
    * Begins to edit an order without asking, and opens the cart. If the app reloads for the order's branch, the cart
    * opens with the parameters `paramsAnew`.
    */
-  open(orderId: number, paramsAnew?: RawParams): Promise<void> {
-    return this.enter(entry => entry.enable(orderId, paramsAnew));
+  beginEdit(orderId: number, paramsAnew?: RawParams): Promise<void> {
+    return this.beginThrough(entry => entry.beginEdit(orderId, paramsAnew));
   }
 
   /**
    * Switches to a separate Pick & Go cart, for what the shopper packs in the store. Does nothing if `isWanted` returns
    * false by then.
    */
-  async enterStore(isWanted?: () => boolean): Promise<void> {
-    await (await this.carts()).enterStore(isWanted);
+  async switchToPickAndGoCart(isWanted?: () => boolean): Promise<void> {
+    await (await this.loadCartSwap()).switchToPickAndGoCart(isWanted);
   }
 
-  private async lookAgain(order: Order): Promise<void> {
-    await (await this.entry()).lookAgain(order);
+  private async refreshOrEndEdit(order: Order): Promise<void> {
+    await (await this.loadEditEntry()).refreshOrEndEdit(order);
   }
 
   /**
-   * Calls `end` for an edit as soon as the cart has been read, unless the shopper begins to edit an order before that.
+   * Calls `endEdit` for an edit as soon as the cart has been read, unless the shopper begins to edit an order before
+   * that.
    */
-  async leave(orderId: number, end: () => Promise<void>): Promise<void> {
+  async endOnceCartIsRead(orderId: number, end: () => Promise<void>): Promise<void> {
     this.leftId = orderId;
-    await this.find();
+    await this.waitForOrder();
     if (this.leftId) await (this.leaving = quietly(end()));
     this.leftId = undefined;
   }
 
-  private enter(work: (entry: EditEntry) => Promise<void>): Promise<void> {
+  private beginThrough(work: (entry: EditEntry) => Promise<void>): Promise<void> {
     this.leftId = undefined;
     const entry = async () => {
-      // The order that the cart already edits may still be loading. A later call of `follow` waits for this edit
+      // The order that the cart already edits may still be loading. A later call of `catchUpOnce` waits for this edit
       // instead.
       await Promise.all([quietly(this.following), this.leaving]);
-      return insistAloud(this.injector, () => this.entry());
+      return loadOrAlert(this.injector, () => this.loadEditEntry());
     };
     return (this.entering ??= entry()
       .then(work)
@@ -155,29 +160,30 @@ export class OrderEdit {
   }
 
   /** Ends the edit, and brings back the shopper's own cart. */
-  async end(how: Ending, apiOptions?: ApiOptions): Promise<void> {
-    await (await this.carts()).end(how, apiOptions);
+  async endEdit(how: Ending, apiOptions?: ApiOptions): Promise<void> {
+    await (await this.loadCartSwap()).endOrderEdit(how, apiOptions);
   }
 
   /** Checks after each response for the cart whether an edit was on before a reload, or has ended elsewhere. */
-  watch(): void {
-    this.events.on('cart.update.complete', () => void quietly(this.follow()));
+  followCartUpdates(): void {
+    this.events.on('cart.update.complete', () => void quietly(this.catchUpOnce()));
   }
 
   /**
    * Returns whether this device joins an edit that another device or tab has begun in the server's cart. First puts
    * back the lines `taken`: the server has removed them because they are no longer sold, but the order has them.
    */
-  async mayJoin(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
-    if (taken.length) await (await this.entry()).putBack(orderId, cartId, taken);
+  async joinOrEndEdit(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
+    if (taken.length) await (await this.loadEditEntry()).restoreUnsoldLines(orderId, cartId, taken);
     const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
     // Don't ask a shopper who is just beginning an edit on this device, or who may have begun it before a reload.
     const isOurs = !!this.entering || !this.isSynchronised;
     const isOfOtherTab = !isOurs && orderId === knownId && cartId === knownCartId;
     const isMeant = isOurs || isOfOtherTab;
-    if (this.isLoggedIn && (!isMeant || this.cart.isApart)) return (await this.entry()).mayJoin(orderId);
+    if (this.isLoggedIn && (!isMeant || this.cart.isKeptSeparate))
+      return (await this.loadEditEntry()).joinOrEndEdit(orderId);
     // This tab's lines were added before it knew of the edit in the other tab, so they don't belong to the order.
-    if (isOfOtherTab) changeNote({ early: { ...early, ...quantitiesIn(this.cart) } });
+    if (isOfOtherTab) changeNote({ early: { ...early, ...cartQuantities(this.cart) } });
     return true;
   }
 
@@ -185,28 +191,29 @@ export class OrderEdit {
    * Handles an edit that has begun or ended according to the cart. Returns true if there was one. The caller should
    * stop then, because the shopper's tap was meant for a different cart. Rejects if the edit can't be handled.
    */
-  async catchUp(): Promise<boolean> {
-    if (!this.isBehind) return false;
+  async catchUpWithCart(): Promise<boolean> {
+    if (!this.isBehindCart) return false;
     await quietly(this.following);
-    await this.follow();
+    await this.catchUpOnce();
     return true;
   }
 
   /** Returns the order being edited. After a start, waits until the cart has been read. */
-  async find(): Promise<Order | null> {
+  async waitForOrder(): Promise<Order | null> {
     if (!this.order && !this.isSynchronised) await this.events.next('cart.update.complete');
-    await quietly(this.follow());
+    await quietly(this.catchUpOnce());
     return this.order;
   }
 
-  private async follow(): Promise<void> {
-    if (this.isBehind) await (this.following ??= this.followCart().finally(() => (this.following = undefined)));
+  private async catchUpOnce(): Promise<void> {
+    if (this.isBehindCart)
+      await (this.following ??= this.catchUpUntilCurrent().finally(() => (this.following = undefined)));
   }
 
-  private async followCart(): Promise<void> {
+  private async catchUpUntilCurrent(): Promise<void> {
     // If the edit that is beginning fails, what the cart says of an edit may be out of date, so read the cart again.
     await this.entering?.catch(() => this.cart.init());
-    while (this.isBehind) await (await this.entry()).follow();
+    while (this.isBehindCart) await (await this.loadEditEntry()).resumeOrEndEdit();
   }
 
   /** Whether the shopper's own cart is still set aside, because of an edit or of Pick & Go. */
@@ -219,20 +226,20 @@ export class OrderEdit {
    * Go.
    */
   get isOwnCartDue(): boolean {
-    return this.owesOwnCart && !this.orderId && !this.isInStore && this.cart.isInStep;
+    return this.owesOwnCart && !this.orderId && !this.isOrderingPickAndGo && this.cart.isSynced;
   }
 
   /**
    * Whether the shopper is ordering what they packed in the store (Pick & Go). On other screens, they get their own
    * cart back.
    */
-  private get isInStore(): boolean {
+  private get isOrderingPickAndGo(): boolean {
     const destination = this.injector.get(Destination);
-    const isFor = isPaying(destination) || destination.isFor('app.pickAngGo');
+    const isFor = isPaying(destination) || destination.isAtOrGoingTo('app.pickAngGo');
     return !!inTab.getItem('zentaroScannedCart') && !!editNote().isInStore && isFor;
   }
 
-  private get isBehind(): boolean {
+  private get isBehindCart(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
     // `isOwnCartDue` counts for guests, too, because their login may have expired during an edit. Otherwise, what they
     // add now would be lost at the next login.
@@ -247,13 +254,13 @@ export class OrderEdit {
     return this.injector.get(Cart);
   }
 
-  private async carts(): Promise<CartSwap> {
-    const { CartSwap } = await insistAloud(this.injector, () => import('./cart-swap'));
+  private async loadCartSwap(): Promise<CartSwap> {
+    const { CartSwap } = await loadOrAlert(this.injector, () => import('./cart-swap'));
     return this.injector.get(CartSwap);
   }
 
-  private async entry(): Promise<EditEntry> {
-    const { EditEntry } = await insist(() => import('./edit-entry'));
+  private async loadEditEntry(): Promise<EditEntry> {
+    const { EditEntry } = await loadWithRetries(() => import('./edit-entry'));
     return this.injector.get(EditEntry);
   }
 }

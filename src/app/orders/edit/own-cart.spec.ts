@@ -1,6 +1,16 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
-import { type Amounts, APPLES, BREAD, BackEnd, EGGS, MILK, RICE, openDevice, start } from '../../../testing/order-edit';
+import {
+  type Amounts,
+  APPLES,
+  BREAD,
+  BackEnd,
+  EGGS,
+  MILK,
+  RICE,
+  openDevice,
+  startWithCart,
+} from '../../../testing/order-edit';
 import { BranchChoice } from '../../areas/branch-choice';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { beginNextCart } from '../../cart/ordered-cart';
@@ -21,7 +31,7 @@ it('the shopper’s own cart comes back unchanged after an edit, even if another
   localStorage.setItem('serverCartId', '7');
   let [isSent, isFound] = [false, false];
   const device: ReturnType<typeof openDevice> = openDevice(backEnd, async request => {
-    const answer = await backEnd.answer(request);
+    const answer = await backEnd.respond(request);
     if (isSent && !isFound && request.url.endsWith('/carts/7')) {
       isFound = true;
       await device.cart.init();
@@ -29,43 +39,43 @@ it('the shopper’s own cart comes back unchanged after an edit, even if another
     return answer;
   });
   await device.inStep();
-  await device.edit.open(4);
+  await device.edit.beginEdit(4);
   await device.inStep();
   backEnd.carts.delete(device.cart.serverCartId!);
   isSent = true;
-  await device.edit.end('saved');
+  await device.edit.endEdit('saved');
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
 });
 
 it('after an edit, a cart in which another device edits the same order isn’t taken for the shopper’s own', async () => {
-  const device = await start();
+  const device = await startWithCart();
   const { backEnd, cart, edit } = device;
-  const { answer } = backEnd;
-  await edit.open(4);
+  const { respond } = backEnd;
+  await edit.beginEdit(4);
   await device.inStep();
   backEnd.carts.delete(cart.serverCartId!);
   const others = { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 };
   backEnd.carts.set(99, others);
   let isFirst = true;
-  backEnd.answer = async request => {
+  backEnd.respond = async request => {
     if (isFirst && request.url.endsWith('/carts/7')) {
       isFirst = false;
       await cart.init();
     }
-    return answer.call(backEnd, request);
+    return respond.call(backEnd, request);
   };
-  await edit.end('saved');
+  await edit.endEdit('saved');
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
   expect(backEnd.carts.get(99)).toEqual(others);
 });
 
 it('Pick & Go has a cart of its own, and the shopper’s own cart comes back on other screens', async () => {
-  const device = await start();
+  const device = await startWithCart();
   const { cart, edit, state } = device;
   sessionStorage.setItem('zentaroScannedCart', '1007');
   state.includes.mockReturnValue(true);
-  await edit.enterStore();
+  await edit.switchToPickAndGoCart();
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
   // The shopper leaves Pick & Go for another screen.
   state.includes.mockReturnValue(false);
@@ -73,7 +83,7 @@ it('Pick & Go has a cart of its own, and the shopper’s own cart comes back on 
   const amounts = { [RICE]: 10, [APPLES]: 1 };
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts, said: [] }));
   state.includes.mockReturnValue(true);
-  await edit.enterStore();
+  await edit.switchToPickAndGoCart();
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
@@ -83,31 +93,31 @@ it('a second Pick & Go begins with an empty cart, even if the shopper had no car
   await device.inStep();
   sessionStorage.setItem('zentaroScannedCart', '1007');
   state.includes.mockReturnValue(true);
-  await edit.enterStore();
+  await edit.switchToPickAndGoCart();
   state.includes.mockReturnValue(false);
   await device.settled();
   await cart.addLine({ product: product(APPLES), quantity: 1 });
   expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] });
   state.includes.mockReturnValue(true);
-  await edit.enterStore();
+  await edit.switchToPickAndGoCart();
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
   state.includes.mockReturnValue(false);
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] }));
 });
 
 it('after Pick & Go, the shopper returns to their own area, even if another tab has already done so', async () => {
-  const { edit, events, settled, state } = await start();
+  const { edit, events, settled, state } = await startWithCart();
   const place = TestBed.inject(ShopperPlace);
-  const goBack = vi.spyOn(place, 'goBack');
-  Object.assign(place, { now: { areaId: 1 } });
+  const goBack = vi.spyOn(place, 'restorePlace');
+  Object.assign(place, { currentPlace: { areaId: 1 } });
   sessionStorage.setItem('zentaroScannedCart', '1007');
   state.includes.mockReturnValue(true);
-  await edit.enterStore();
-  Object.assign(place, { now: { areaId: 108 } });
+  await edit.switchToPickAndGoCart();
+  Object.assign(place, { currentPlace: { areaId: 108 } });
   changeNote({ isInStore: undefined, ownCartId: undefined, ownPlace: undefined });
   dispatchEvent(new StorageEvent('storage'));
   // The next step of the checkout calls this again.
-  await edit.enterStore();
+  await edit.switchToPickAndGoCart();
   state.includes.mockReturnValue(false);
   events.emit('cart.update.complete', {});
   await vi.waitFor(() => expect(goBack).toHaveBeenCalledWith({ areaId: 1 }));
@@ -115,52 +125,52 @@ it('after Pick & Go, the shopper returns to their own area, even if another tab 
 });
 
 it('if the login expires during an edit, the app returns to the shopper’s own branch and area', async () => {
-  const { backEnd, edit, settled } = await start();
-  await edit.open(4);
+  const { backEnd, edit, settled } = await startWithCart();
+  await edit.beginEdit(4);
   await settled();
   // An expired login clears the device like this. A guest has no cart.
   onDevice.clear(onDevice.keysOf('place', 'returning'));
   backEnd.carts.clear();
   TestBed.resetTestingModule();
   openDevice(backEnd);
-  const goBack = vi.spyOn(TestBed.inject(ShopperPlace), 'goBack');
+  const goBack = vi.spyOn(TestBed.inject(ShopperPlace), 'restorePlace');
   await vi.waitFor(() => expect(goBack).toHaveBeenCalled());
 });
 
 it('giving up an edit keeps what another tab had added before it knew of the edit', async () => {
-  const device = await start();
+  const device = await startWithCart();
   const { backEnd, edit } = device;
-  const { answer } = backEnd;
+  const { respond } = backEnd;
   const early = { [`${APPLES}0`]: 1 };
-  backEnd.answer = async request => {
+  backEnd.respond = async request => {
     if (request.url.endsWith('/orders/4') && !editNote().early) {
       changeNote({ early });
       [...backEnd.carts.values()].at(-1)!.amounts[APPLES] = 1;
     }
-    return answer.call(backEnd, request);
+    return respond.call(backEnd, request);
   };
-  await edit.open(4);
+  await edit.beginEdit(4);
   expect((await device.settled()).amounts).toEqual({ [MILK]: 2, [BREAD]: 1, [APPLES]: 1 });
-  await edit.end('givenUp');
+  await edit.endEdit('givenUp');
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
 });
 
 it('giving up an edit keeps one more of an order’s product if that was added while the edit began', async () => {
-  const device = await start();
+  const device = await startWithCart();
   const { backEnd, cart, edit } = device;
-  const { answer } = backEnd;
-  backEnd.answer = async request => {
+  const { respond } = backEnd;
+  backEnd.respond = async request => {
     if (request.url.includes('/reopen/')) await cart.addLine({ product: product(MILK), quantity: 1 });
-    return answer.call(backEnd, request);
+    return respond.call(backEnd, request);
   };
-  await edit.open(4);
+  await edit.beginEdit(4);
   expect((await device.settled()).amounts).toEqual({ [MILK]: 3, [BREAD]: 1 });
-  await edit.end('givenUp');
+  await edit.endEdit('givenUp');
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [MILK]: 1 }));
 });
 
 it('a tab joins the edit of another tab without a question', async () => {
-  const device = await start({ amounts: {} });
+  const device = await startWithCart({ amounts: {} });
   const amounts = { [MILK]: 2, [BREAD]: 1 };
   changeNote({ orderId: 4 });
   device.backEnd.carts.set(7, { amounts, editOrderId: 4 });
@@ -169,17 +179,17 @@ it('a tab joins the edit of another tab without a question', async () => {
 });
 
 it('a tab that joins the edit of another tab notes what it had added to the cart before', async () => {
-  const { cart, edit } = await start({ amounts: {} });
+  const { cart, edit } = await startWithCart({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
-  expect([await edit.mayJoin(4, 7), editNote().early]).toEqual([true, { [`${APPLES}0`]: 1 }]);
+  expect([await edit.joinOrEndEdit(4, 7), editNote().early]).toEqual([true, { [`${APPLES}0`]: 1 }]);
 });
 
 it.each([
   ['the cart in which another tab edits an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
   ['a new cart, and not the one in which another device edits an order', 99, { [APPLES]: 1 }],
 ])('after the shopper’s own cart was ordered, the next product goes into %s', async (_, id, amounts) => {
-  const { backEnd, cart, settled } = await start();
+  const { backEnd, cart, settled } = await startWithCart();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   backEnd.carts.delete(7);
@@ -189,37 +199,37 @@ it.each([
 });
 
 it('an edit that clears the shopper’s own cart keeps what another device adds to that cart meanwhile', async () => {
-  const device = await start({ amounts: { [RICE]: 10, [APPLES]: 1 } });
+  const device = await startWithCart({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   const { backEnd, edit } = device;
-  const { answer } = backEnd;
-  backEnd.answer = async request => {
+  const { respond } = backEnd;
+  backEnd.respond = async request => {
     if (request.url.includes('/reopen/')) Object.assign(backEnd.carts.get(7)!.amounts, { [RICE]: 12, [EGGS]: 6 });
-    return answer.call(backEnd, request);
+    return respond.call(backEnd, request);
   };
-  await edit.offer(backEnd.order);
+  await edit.askAndBeginEdit(backEnd.order);
   await device.settled();
-  await edit.end('givenUp');
+  await edit.endEdit('givenUp');
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });
 
 it('an edit sends no request without a cart id if another device has ordered the shopper’s own cart meanwhile', async () => {
-  const device = await start();
+  const device = await startWithCart();
   const { backEnd, edit } = device;
-  const { answer } = backEnd;
+  const { respond } = backEnd;
   const asked: string[] = [];
-  backEnd.answer = async request => {
+  backEnd.respond = async request => {
     asked.push(request.url);
-    const answered = await answer.call(backEnd, request);
+    const answered = await respond.call(backEnd, request);
     backEnd.carts.delete(7);
     return answered;
   };
-  await edit.offer(backEnd.order);
+  await edit.askAndBeginEdit(backEnd.order);
   expect((await device.settled()).amounts).toEqual({ [MILK]: 2, [BREAD]: 1 });
   expect(asked.filter(url => url.endsWith('undefined'))).toEqual([]);
 });
 
 it('the alert that an order is being edited closes when the edit ends elsewhere', async () => {
-  const { backEnd, cart, events } = await start({ amounts: {} });
+  const { backEnd, cart, events } = await startWithCart({ amounts: {} });
   TestBed.inject(Config).preventDialogsOnLoad = false;
   const isClosed = vi.fn();
   Object.assign(TestBed.inject(MDesign), { alert: ({ until }: Message) => until!.then(isClosed) });
@@ -237,9 +247,9 @@ it('the alert that an order is being edited closes when the edit ends elsewhere'
 });
 
 it('after a reload during an edit, the order keeps its old cart id, even if another device has updated it', async () => {
-  const { backEnd, edit, settled } = await start();
+  const { backEnd, edit, settled } = await startWithCart();
   backEnd.order.cartId = 3;
-  await edit.open(4);
+  await edit.beginEdit(4);
   await settled();
   backEnd.order.cartId = 9;
   TestBed.resetTestingModule();
@@ -258,49 +268,49 @@ it('an edit ignores what was noted about an earlier edit of the same order in an
 });
 
 it('what the shopper has agreed to lose is removed before the app reloads in the order’s branch', async () => {
-  const device = await start();
+  const device = await startWithCart();
   const { backEnd, edit } = device;
-  const { answer } = backEnd;
-  backEnd.answer = async request => {
+  const { respond } = backEnd;
+  backEnd.respond = async request => {
     if (request.url.endsWith('/carts/7')) await wait(50);
-    return answer.call(backEnd, request);
+    return respond.call(backEnd, request);
   };
   const left = vi.fn();
   const changeBranch = async () => void left({ ...backEnd.carts.get(7)!.amounts });
   Object.assign(TestBed.inject(BranchChoice), { changeBranch });
-  await edit.offer(backEnd.order);
+  await edit.askAndBeginEdit(backEnd.order);
   expect(left).toHaveBeenCalledWith({});
 });
 
 it('an order can be edited again while its last edit is still ending', async () => {
-  const { backEnd, ...first } = await start();
-  await first.edit.open(4);
+  const { backEnd, ...first } = await startWithCart();
+  await first.edit.beginEdit(4);
   await first.settled();
   TestBed.resetTestingModule();
   let opened: Promise<void> | undefined;
   const device = openDevice(backEnd, async request => {
     if (editNote().isEndedHere && !opened) {
-      opened = device.edit.open(4);
+      opened = device.edit.beginEdit(4);
       for (const cart of backEnd.carts.values()) cart.editOrderId = undefined;
     }
     await new Promise(resolve => setTimeout(resolve, 30));
-    return backEnd.answer(request);
+    return backEnd.respond(request);
   });
-  await device.edit.leave(4, () => device.edit.end('tooLate'));
+  await device.edit.endOnceCartIsRead(4, () => device.edit.endEdit('tooLate'));
   await opened;
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
 it('leaving an edit right after a reload, before the cart was read, keeps what the shopper adds meanwhile', async () => {
-  const { backEnd, ...first } = await start();
-  await first.edit.open(4);
+  const { backEnd, ...first } = await startWithCart();
+  await first.edit.beginEdit(4);
   await first.settled();
   TestBed.resetTestingModule();
   const device = openDevice(backEnd, async request => {
     await new Promise(resolve => setTimeout(resolve, 300));
-    return backEnd.answer(request);
+    return backEnd.respond(request);
   });
-  const left = device.edit.leave(4, () => device.edit.end('tooLate'));
+  const left = device.edit.endOnceCartIsRead(4, () => device.edit.endEdit('tooLate'));
   await device.cart.addLine({ product: product(APPLES), quantity: 1 });
   await device.events.next('cart.editOrderId.change');
   await device.cart.addLine({ product: product(EGGS), quantity: 1 });

@@ -2,15 +2,15 @@ import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { Cart } from '../../cart/cart';
-import { cleanQuantity } from '../../cart/line';
-import { beginNextCart, notOrdered } from '../../cart/ordered-cart';
+import { roundQuantity } from '../../cart/line';
+import { beginNextCart, linesBeyond } from '../../cart/ordered-cart';
 import { CartExchange } from '../../cart/sync/cart-exchange';
 import { CartSync } from '../../cart/sync/cart-sync';
-import { amountOf, serverKey, serverLine, withAmount } from '../../cart/sync/server-line';
+import { quantityInChosenUnit, serverKey, toServerLine, withQuantity } from '../../cart/sync/server-line';
 import type { CartLine } from '../../cart/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
-import { inOneTab } from '../../frame/one-tab';
+import { runExclusively } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
 import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
@@ -32,14 +32,14 @@ export class OwnCart {
 
   /** Sets the shopper's own cart aside. The next cart is for the edit, or for Pick & Go, as `note` says. */
   setAside(note: EditNote): void {
-    const { ownCartId = this.cart.serverCartId, ownPlace = this.place.now } = editNote();
+    const { ownCartId = this.cart.serverCartId, ownPlace = this.place.currentPlace } = editNote();
     replaceNote({ ...note, ownCartId, ownPlace });
     quietly(this.cart.clear(true));
   }
 
   /** Stores the shopper's branch, area and delivery mode, because the app is about to switch to those of an order. */
   notePlace(): void {
-    changeNote({ ownPlace: editNote().ownPlace ?? this.place.now });
+    changeNote({ ownPlace: editNote().ownPlace ?? this.place.currentPlace });
   }
 
   /**
@@ -48,24 +48,24 @@ export class OwnCart {
    * still edit an order in the current cart (`isFree` is false), its products move to a new cart.
    */
   async bringBack(isFree = true): Promise<void> {
-    await this.reading();
+    await this.waitUntilAlertsClosed();
     // If two tabs did this at the same time, both would add the products of the current cart.
-    await inOneTab('ownCart', async () => {
+    await runExclusively('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
       // The app is about to reload in the shopper's branch. The cart comes back after that, because the order's branch
       // may not sell what is in it.
-      if (ownPlace && (await this.place.goBack(ownPlace))) await new Promise(() => undefined);
+      if (ownPlace && (await this.place.restorePlace(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
       const isThere =
-        !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.askOther(ownCartId)));
+        !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.requestOtherCart(ownCartId)));
       // During the request, the app may have switched to the shopper's own cart by itself: if it has no cart, it asks
       // for their latest one.
       if (isThere && ownCartId !== cart.serverCartId) {
-        const more = notOrdered(cart);
+        const more = linesBeyond(cart);
         // Don't delete the Pick & Go cart, because a wallet may still be paying for it.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
-        const moved = quietly(this.sync.moveTo(ownCartId, { cartToDelete }));
+        const moved = quietly(this.sync.switchToCart(ownCartId, { cartToDelete }));
         if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
         await moved;
       } else if (!isFree && !isThere) beginNextCart(cart, {});
@@ -78,7 +78,7 @@ export class OwnCart {
    * If the app has to reload for the shopper's branch, waits until the shopper has closed the alerts that tell what has
    * become of the order.
    */
-  private async reading(): Promise<void> {
+  private async waitUntilAlertsClosed(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
     while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
@@ -88,17 +88,17 @@ export class OwnCart {
    * Removes the lines that the shopper has `seen` from their own cart, because they have agreed to lose them. What
    * other devices have added since then stays.
    */
-  async drop(seen: CartLine[]): Promise<void> {
+  async removeSeenLines(seen: CartLine[]): Promise<void> {
     const { ownCartId } = editNote();
     // If another device has ordered the shopper's own cart meanwhile, there is nothing to remove.
     if (!ownCartId) return;
-    const { cart } = await this.server.askOther(ownCartId);
+    const { cart } = await this.server.requestOtherCart(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));
     const lines = seen.flatMap(line => {
       const now = there.get(line.id);
-      const more = now && cleanQuantity(amountOf(now, line, true) - line.quantity);
-      return more === undefined ? [] : withAmount(serverLine(line), Math.max(more, 0));
+      const more = now && roundQuantity(quantityInChosenUnit(now, line, true) - line.quantity);
+      return more === undefined ? [] : withQuantity(toServerLine(line), Math.max(more, 0));
     });
-    await this.server.askOther(ownCartId, lines);
+    await this.server.requestOtherCart(ownCartId, lines);
   }
 }

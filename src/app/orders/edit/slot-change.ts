@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { UIRouterGlobals } from '@uirouter/angular';
 import type { AreaOfTimes, TimeSlot } from '../../areas/types';
 import { Cart } from '../../cart/cart';
-import { Fees, feeOf } from '../../cart/fees';
+import { Fees, feeProductId } from '../../cart/fees';
 import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 
@@ -27,7 +27,7 @@ export class SlotChange {
    * Updates the cart's prices for a slot at which the shopper is looking. Settles when the back end has calculated
    * them.
    */
-  async choose(slot: TimeSlot, area?: AreaOfTimes): Promise<void> {
+  async trySlot(slot: TimeSlot, area?: AreaOfTimes): Promise<void> {
     const { id, newFrom, newTo, newFromDisplay } = slot;
     const day = new Date(newFrom!);
     day.setUTCHours(0, 0, 0, 0);
@@ -38,20 +38,20 @@ export class SlotChange {
         shippingTimeFrom: newFrom,
         shippingTimeTo: newTo,
         shippingTimeFromDisplay: newFromDisplay,
-        feeId: feeOf(slot, area),
+        feeId: feeProductId(slot, area),
       },
     });
-    this.fees.putRight();
+    this.fees.correctFees();
     await this.cart.save();
   }
 
   /** Whether the cart has the prices for a slot at which the shopper is only looking. */
-  get isTried(): boolean {
+  get isTryingSlot(): boolean {
     return !!editNote().triedSlot;
   }
 
   /** Makes the slot at which the shopper has looked last the order's new slot, even if the order can't be sent yet. */
-  settle(): void {
+  confirmTriedSlot(): void {
     const { triedSlot } = editNote();
     if (!triedSlot) return;
     changeNote({ slot: triedSlot, triedSlot: undefined });
@@ -62,14 +62,14 @@ export class SlotChange {
    * When the shopper is back in the cart, drops the slot at which they have only looked, or that is no longer
    * available. The cart gets the prices for the slot that the order had before.
    */
-  async giveUp(): Promise<void> {
+  async dropTriedSlot(): Promise<void> {
     const { cart, edit, globals } = this;
     const isDeciding = this.isUnderWay || globals.current.name !== 'app.cart' || globals.params['updateOrderV2'];
     const isGone = this.isGone && !!edit.slot;
     if (isDeciding || !edit.order || !(isGone || editNote().triedSlot)) return;
     changeNote({ triedSlot: undefined, ...(isGone && { slot: undefined }) });
     cart.setTimeTravel();
-    this.fees.putRight();
+    this.fees.correctFees();
     await cart.save();
   }
 }

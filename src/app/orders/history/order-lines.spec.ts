@@ -1,8 +1,8 @@
 import { shownAmount } from '../amounts';
-import { countItems, groupLines, lacksProperty } from './order-lines';
+import { countItems, groupLines, lacksChosenProperty } from './order-lines';
 import { paymentRows } from './order-payment/payment-rows';
-import { isDelivered, shortSlotText } from '../slot-text';
-import { display, useDisplay } from '../../frame/filters/display';
+import { isDelivery, shortSlotText } from '../slot-text';
+import { display, setDisplay } from '../../frame/filters/display';
 import type { Order, OrderLine } from '../types';
 
 const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
@@ -15,7 +15,7 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
 it('lacksProperty returns false if the line has the id of the chosen property, or the property itself', () => {
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
-  expect(lines.map(chosen => lacksProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
+  expect(lines.map(chosen => lacksChosenProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
 it('groups lines by category: free texts right before their substitutes, delivery without a heading, no advertising', () => {
@@ -66,7 +66,7 @@ it.each<[string, Partial<Order>, object, string]>([
     '02/03/2026 22:00 - 23:30',
   ],
 ])('shortSlotText returns %s', (_name, more, retailer, text) => {
-  useDisplay({ ...display, retailer });
+  setDisplay({ ...display, retailer });
   const order: Partial<Order> = {
     branchDeliveryTypeId: 1,
     shippingTimeFrom: '2026-03-02T22:00:00Z',
@@ -82,11 +82,11 @@ it.each([
   ['to a pickup point', 2, false],
   ['from a cart that was filled in the store', 3, true],
 ] as const)('isDelivered returns $2 for an order that comes %s', (_name, branchDeliveryTypeId, isBrought) =>
-  expect(isDelivered({ branchDeliveryTypeId })).toBe(isBrought),
+  expect(isDelivery({ branchDeliveryTypeId })).toBe(isBrought),
 );
 
 it('shows the credit card charge, unless the order was cancelled', () => {
-  useDisplay({ ...display, retailer: {} });
+  setDisplay({ ...display, retailer: {} });
   const order = { id: 1, paymentData: { mainPayment: { paymentMethodId: 2, initialAmount: 98 } } } as Order;
   const charged = [1, 4].map(statusId =>
     paymentRows({ ...order, statusId } as Order, 5, true).filter(({ label }) => label === 'Credit card charge'),
@@ -95,7 +95,7 @@ it('shows the credit card charge, unless the order was cancelled', () => {
 });
 
 it('shows what was reserved on an EBT card, and refunds only once the final amount is known', () => {
-  useDisplay({ ...display, retailer: {} });
+  setDisplay({ ...display, retailer: {} });
   const order: Order = {
     id: 1,
     statusId: 2,

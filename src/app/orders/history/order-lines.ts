@@ -50,12 +50,14 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
   const inOrder = [...groups].toSorted(([one], [other]) => Number(!!one) - Number(!!other));
   return inOrder.map(([categoryName, group]) => {
     const lines = group.toSorted((a, b) => b.index - a.index).map(({ line }) => line);
-    const named = lines.find(ownCategoryName);
+    const named = lines.find(translatedCategoryName);
     // `name` is a getter, because the shopper may switch to another language.
     return {
       lines,
       get name() {
-        return (named && ownCategoryName(named)) || (categoryName === COUPONS ? translate(COUPONS) : categoryName);
+        return (
+          (named && translatedCategoryName(named)) || (categoryName === COUPONS ? translate(COUPONS) : categoryName)
+        );
       },
     };
   });
@@ -65,7 +67,7 @@ export function groupLines(lines: OrderLine[]): LineGroup[] {
  * Returns the name of the line's category in the shopper's language. The order has this name in one language only, so
  * it is taken from the product.
  */
-function ownCategoryName({ product, categoryId }: OrderLine): string {
+function translatedCategoryName({ product, categoryId }: OrderLine): string {
   const categories = product?.family?.categoriesPaths?.flat() ?? [];
   return name(categories.find(({ id }) => id === categoryId)?.names);
 }
@@ -88,9 +90,9 @@ export const hasOriginalPrices = (lines: OrderLine[]): boolean =>
   lines.some(({ originalPrice, originalTotalPrice }) => !!originalPrice && !!originalTotalPrice);
 
 /** Returns the id of the property value that was chosen for the product, such as “sliced”. */
-export const propertyOf = (line: OrderLine): number | undefined =>
+export const chosenPropertyId = (line: OrderLine): number | undefined =>
   line.productPropertyValueId ?? line.productPropertyValue?.id;
 
 /** Whether the product has properties to choose from, but none was chosen. */
-export const lacksProperty = (line: OrderLine): boolean =>
-  !!line.product?.productProperties?.length && !propertyOf(line);
+export const lacksChosenProperty = (line: OrderLine): boolean =>
+  !!line.product?.productProperties?.length && !chosenPropertyId(line);

@@ -19,11 +19,11 @@ export class OrderPages extends ListPages<Order, OrderPage> {
 
   /** Requests the newest orders again, and updates the list with them. */
   async refresh(): Promise<void> {
-    this.take(await this.getOrders(0, PAGE_SIZE));
+    this.mergeOrders(await this.getOrders(0, PAGE_SIZE));
   }
 
   protected add({ orders }: OrderPage): number {
-    this.take(orders);
+    this.mergeOrders(orders);
     return orders.length;
   }
 
@@ -31,7 +31,7 @@ export class OrderPages extends ListPages<Order, OrderPage> {
    * Adds orders to the list, and updates those that it already has. A page may repeat orders of the page before,
    * because a new order moves all others down.
    */
-  private take(orders: Order[]): void {
+  private mergeOrders(orders: Order[]): void {
     const known = new Map(this.items.map(order => [order.id, order]));
     for (const order of orders) {
       const listed = known.get(order.id);

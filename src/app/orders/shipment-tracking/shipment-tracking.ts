@@ -40,7 +40,7 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   }
 
   ngOnInit(): void {
-    if (!this.orderId) return this.reload.startAt('/');
+    if (!this.orderId) return this.reload.reloadAt('/');
     void this.readBoxes();
     void this.readDelivery();
     this.timer = setInterval(() => {
@@ -56,7 +56,7 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
 
   private async readDelivery(): Promise<void> {
     const asked = this.orders.getOrderDeliveryStatus(this.orderId);
-    await quietly(asked.then(delivery => (delivery ? (this.user = delivery) : this.reload.startAt('/'))));
+    await quietly(asked.then(delivery => (delivery ? (this.user = delivery) : this.reload.reloadAt('/'))));
   }
 
   private async readBoxes(apiOptions?: ApiOptions): Promise<void> {

@@ -2,13 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { GiftCards } from '../types';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import { AddGiftCardCtrl } from './add-gift-card';
-import { shorten } from './texts';
+import { shortenLegalText } from './texts';
 
 const METHODS = [
   { paymentMethodId: 34, name: 'BuyMe' },
@@ -24,7 +24,7 @@ function open({
   usedCashback = 0,
 }: Partial<Record<'redeemed' | 'settings', object>> & { usedCashback?: number } = {}) {
   const config = { language: EnLanguage, retailerCulture: 'en', retailer: { settings } };
-  useDisplay(config as never);
+  setDisplay(config as never);
   const hide = vi.fn();
   const getGiftCardBalance = vi.fn(async (_: number, number: string) => ({
     balance: Number(number.slice(-3)),
@@ -40,7 +40,7 @@ function open({
     providers: [
       { provide: Cart, useValue: { total } },
       { provide: Config, useValue: config },
-      { provide: OpenDialog, useValue: { options: {}, hide, keep: () => undefined } },
+      { provide: OpenDialog, useValue: { options: {}, hide, keepForBack: () => undefined } },
       { provide: PaymentsService, useValue: { getGiftCardBalance, addMaxGiftCard } },
       { provide: StoredCards, useValue: { askBillingAddress: async () => ({}) } },
     ],
@@ -178,5 +178,8 @@ it.each([
   [70, 70, true],
   [71, 73, true],
 ])('shows a legal text of %i characters with a length of %i (can be expanded: %s)', (length, shown, isLong) => {
-  expect([shorten('x'.repeat(length)).short.length, shorten('x'.repeat(length)).isLong]).toEqual([shown, isLong]);
+  expect([shortenLegalText('x'.repeat(length)).short.length, shortenLegalText('x'.repeat(length)).isLong]).toEqual([
+    shown,
+    isLong,
+  ]);
 });

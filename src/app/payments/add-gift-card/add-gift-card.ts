@@ -8,10 +8,10 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { roundCurrency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
-import { moveUp } from '../../frame/widgets/move-up';
+import { prepareRemoval } from '../../frame/widgets/move-up';
 import { TypedAs } from '../../frame/widgets/typed-as';
 import type { AddressDetails } from '../../checkout/types';
-import { costOf } from '../bill';
+import { basicBill } from '../bill';
 import { leftToPay } from '../cashback';
 import { AmountField } from '../fields/amount-field';
 import { CvvPicture } from '../fields/cvv-picture';
@@ -23,7 +23,7 @@ import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import type { CheckoutPaymentMethod, GiftCards, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
-import { giftCardTexts, shorten } from './texts';
+import { giftCardTexts, shortenLegalText } from './texts';
 
 const { CREDIT_CARD } = PAYMENT_METHODS.NAMES;
 const { MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
@@ -66,7 +66,7 @@ export class AddGiftCardCtrl implements OnInit {
   readonly addressDetails = input<AddressDetails>();
 
   protected readonly texts = giftCardTexts(this.config);
-  protected readonly shorten = shorten;
+  protected readonly shorten = shortenLegalText;
   protected cards: (CheckoutPaymentMethod & { paymentMethodId: PaymentMethodId })[] = [];
   protected redeemed: GiftCards = {};
   protected entries: Partial<Record<number, Entry>> = {};
@@ -82,13 +82,13 @@ export class AddGiftCardCtrl implements OnInit {
     this.cards = order
       ? order.split(',').flatMap(id => offered.find(each => each.paymentMethodId === Number(id)) ?? [])
       : offered;
-    if (this.cards.length === 1 && !isPageCard(this.cards[0].paymentMethodId)) {
+    if (this.cards.length === 1 && !isEnteredOnPage(this.cards[0].paymentMethodId)) {
       this.selectedGiftCard = this.cards[0].paymentMethodId;
     }
   }
 
   protected get balanceToBePayed(): number {
-    return leftToPay({ ...this.details(), giftCards: this.redeemed }, costOf(this.cart.total));
+    return leftToPay({ ...this.details(), giftCards: this.redeemed }, basicBill(this.cart.total));
   }
 
   protected get isRedeemedGiftCardsExist(): boolean {
@@ -99,11 +99,11 @@ export class AddGiftCardCtrl implements OnInit {
    * Whether the selected card could be redeemed, but isn't yet. The button "Continue to checkout" is hidden then,
    * because the shopper may not have seen the button "Redeem".
    */
-  protected get isOneReady(): boolean {
+  protected get isRedeemPending(): boolean {
     return !!this.selectedGiftCard && !this.isDisableRedeemBtn(this.selectedGiftCard);
   }
 
-  protected readonly isPageCard = isPageCard;
+  protected readonly isPageCard = isEnteredOnPage;
 
   protected entry(id: PaymentMethodId): Entry {
     return (this.entries[id] ??= {});
@@ -118,7 +118,7 @@ export class AddGiftCardCtrl implements OnInit {
 
   protected toggleSelectedGiftCard(id: PaymentMethodId): void {
     this.selectedGiftCard = this.selectedGiftCard === id ? undefined : id;
-    if (this.selectedGiftCard && isPageCard(id)) void this.showAddCardDialog(id);
+    if (this.selectedGiftCard && isEnteredOnPage(id)) void this.showAddCardDialog(id);
   }
 
   protected wrongAmountError(id: PaymentMethodId): string | undefined {
@@ -133,7 +133,7 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /** Starts a new entry for the changed number, so that the balance of the previous number isn't used for it. */
-  protected typeNumber(id: PaymentMethodId, number: string): void {
+  protected resetWithNumber(id: PaymentMethodId, number: string): void {
     this.entries[id] = { number, cvv: this.entry(id).cvv };
   }
 
@@ -141,7 +141,7 @@ export class AddGiftCardCtrl implements OnInit {
     return !!number && !/^[\d.-]+$/.test(number);
   }
 
-  protected typeCvv(id: PaymentMethodId, cvv: string): void {
+  protected resetWithCvv(id: PaymentMethodId, cvv: string): void {
     this.entries[id] = { number: this.entry(id).number, cvv };
   }
 
@@ -154,7 +154,7 @@ export class AddGiftCardCtrl implements OnInit {
       const number = isCvvRequired ? entry.number + entry.cvv : entry.number;
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
       // The field for the number disappears, so the focus moves to the button "Redeem".
-      if (token) moveUp('.amount .button');
+      if (token) prepareRemoval('.amount .button');
       Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
       entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
     } catch (failure) {
@@ -166,7 +166,7 @@ export class AddGiftCardCtrl implements OnInit {
 
   protected redeemGiftCard(id: PaymentMethodId): void {
     const { number: cardNumber, amount, token, lastFourDigits, cvv, queryTransId } = this.entry(id);
-    if (isPageCard(id) && !cvv) return void (this.entry(id).isCvvMissing = true);
+    if (isEnteredOnPage(id) && !cvv) return void (this.entry(id).isCvvMissing = true);
     if (this.isDisableRedeemBtn(id)) return;
     delete this.removed[id];
     this.redeemed[id] = {
@@ -174,7 +174,7 @@ export class AddGiftCardCtrl implements OnInit {
       paymentsNumber: 1,
     };
     delete this.entries[id];
-    moveUp('footer .button');
+    prepareRemoval('footer .button');
   }
 
   protected removeCard(id: PaymentMethodId): void {
@@ -184,9 +184,9 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   protected resetCardDetails(id: PaymentMethodId): void {
-    moveUp();
+    prepareRemoval();
     delete this.entries[id];
-    if (isPageCard(id)) this.selectedGiftCard = undefined;
+    if (isEnteredOnPage(id)) this.selectedGiftCard = undefined;
   }
 
   protected next(): void {
@@ -199,7 +199,7 @@ export class AddGiftCardCtrl implements OnInit {
    * something left to pay.
    */
   protected close(): void {
-    if (!Object.values(this.redeemed).some(({ methodId }) => isPageCard(methodId))) return this.dialog.hide();
+    if (!Object.values(this.redeemed).some(({ methodId }) => isEnteredOnPage(methodId))) return this.dialog.hide();
     for (const card of Object.values(this.removed)) {
       // Another card may pay that part of the order now.
       const amount = Math.min(card.amount, this.balanceToBePayed);
@@ -239,6 +239,6 @@ export class AddGiftCardCtrl implements OnInit {
 }
 
 /** Whether the shopper enters this kind of card on its provider's page instead of in this dialog. */
-function isPageCard(id: PaymentMethodId): boolean {
+function isEnteredOnPage(id: PaymentMethodId): boolean {
   return id === MAX_GIFT_CARD || id === FINITI;
 }

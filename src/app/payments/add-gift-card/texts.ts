@@ -23,7 +23,7 @@ interface GiftCardTexts {
 /** Legal texts with more characters are shortened until the shopper taps "See more". */
 const SHORT = 70;
 
-export function shorten(text: string): { short: string; isLong: boolean } {
+export function shortenLegalText(text: string): { short: string; isLong: boolean } {
   return { short: text.length > SHORT ? `${text.slice(0, SHORT)}...` : text, isLong: text.length >= SHORT };
 }
 
@@ -39,11 +39,11 @@ export function giftCardTexts({ language, retailer, retailerCulture }: Config) {
     {},
   );
   const accessible = tryParseJson<Record<number, Record<number, string>>>(settings.giftCardAccessibilities, {});
-  const general = (field: 'popupTitle' | 'cardNumberEntryExplanation') =>
+  const generalText = (field: 'popupTitle' | 'cardNumberEntryExplanation') =>
     checkout[language.culture]?.[field] || checkout[retailerCulture as Culture]?.[field];
   return {
-    title: own?.popupTitle || general('popupTitle') || 'Choose GIFT CARD/S',
-    explanation: general('cardNumberEntryExplanation') || 'Please enter the card number to check the balance',
+    title: own?.popupTitle || generalText('popupTitle') || 'Choose GIFT CARD/S',
+    explanation: generalText('cardNumberEntryExplanation') || 'Please enter the card number to check the balance',
     of: (id: number): GiftCardTexts => own?.config?.[id] ?? {},
     label: (id: number): string | undefined => accessible[id]?.[language.id],
     withPictures: settings.isShowImagesGiftCards,

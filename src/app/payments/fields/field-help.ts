@@ -5,7 +5,7 @@ import { QvIcon } from '../../frame/icons/icon';
 @Component({
   selector: 'field-help',
   imports: [QvIcon],
-  host: { '(document:click)': 'leave($event)' },
+  host: { '(document:click)': 'closeOnOutsideClick($event)' },
   template: `
     <button
       type="button"
@@ -37,7 +37,7 @@ export class FieldHelp {
   readonly label = input.required<string>();
   protected isOpen = false;
 
-  protected leave({ target }: Event): void {
+  protected closeOnOutsideClick({ target }: Event): void {
     if (!this.element.contains(target as Node)) this.isOpen = false;
   }
 }

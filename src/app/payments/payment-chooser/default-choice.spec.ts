@@ -1,5 +1,5 @@
 import type { CreditCard } from '../../account/types';
-import { chargeableAccounts, chooseStored, defaultCard } from './default-choice';
+import { chargeableAccounts, preselectStored, defaultCard } from './default-choice';
 
 const card = (id: number, flags: Partial<CreditCard> = {}): CreditCard => ({
   id,
@@ -51,8 +51,8 @@ it('keeps the PayPal account that the shopper chose, as long as it can be charge
     { id: 2, email: 'b', billingAgreement: 'B-2' },
   ];
   const details = { paypalAccount: other };
-  chooseStored(details, { paypalAccounts: [usual, other] });
+  preselectStored(details, { paypalAccounts: [usual, other] });
   expect(details.paypalAccount).toBe(other);
-  chooseStored(details, { paypalAccounts: [usual] });
+  preselectStored(details, { paypalAccounts: [usual] });
   expect(details.paypalAccount).toBe(usual);
 });

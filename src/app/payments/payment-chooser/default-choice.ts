@@ -33,7 +33,7 @@ export function chargeableAccounts(
  * Preselects a credit card, an EBT card and a PayPal account in `details`, out of those in the shopper's account. Keeps
  * what the shopper has chosen before, if that is still possible.
  */
-export function chooseStored(details: PaymentDetails, user: UserSettings): void {
+export function preselectStored(details: PaymentDetails, user: UserSettings): void {
   const card = defaultCard(user.creditCards, details.creditCard);
   if (card?.id !== details.creditCard?.id) details.cvv = '';
   details.creditCard = card;
@@ -52,7 +52,7 @@ export function chooseStored(details: PaymentDetails, user: UserSettings): void 
  * Waits until `reading` has loaded the shopper's account again, and then preselects cards and a PayPal account in
  * `details`. Prefers a credit card that is new in the account.
  */
-export async function chooseAfter(
+export async function preselectAfterLoading(
   reading: Promise<unknown>,
   details: PaymentDetails,
   user: UserSettings,
@@ -61,5 +61,5 @@ export async function chooseAfter(
   await reading;
   const added = user.creditCards?.find(({ id, isActive }) => isActive && !before.includes(id));
   if (added) Object.assign(details, { creditCard: added, cvv: '' });
-  chooseStored(details, user);
+  preselectStored(details, user);
 }

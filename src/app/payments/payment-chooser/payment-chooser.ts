@@ -23,8 +23,8 @@ import type { Culture } from '../../translations/languages';
 import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PaymentMethodDescription } from '../payment-method-description';
 import type { AddressDetails, ValidationResult } from '../../checkout/types';
-import { costOf } from '../bill';
-import { findCashbackClub, takePoints } from '../cashback';
+import { basicBill } from '../bill';
+import { setCashbackClub, applyPointsBalance } from '../cashback';
 import { ebtEligibleOf, recalculate } from '../ebt-amounts';
 import { findEbtProblem, isEbtOffered } from '../ebt-branch-settings';
 import { dropExceedingGiftCards, redeemedGiftCardIds } from '../gift-cards';
@@ -34,14 +34,14 @@ import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
-import { chargeableAccounts, chooseAfter, chooseStored } from './default-choice';
+import { chargeableAccounts, preselectAfterLoading, preselectStored } from './default-choice';
 import { EbtPayment } from './ebt-payment/ebt-payment';
 import { GiftCardsSection } from './gift-cards/gift-cards';
 import { Missing } from './missing';
 import { PaymentCards } from './payment-cards/payment-cards';
 import { PointsPayment } from './points-payment/points-payment';
 import { PromoCode } from './promo-code';
-import { findCardProblem, findProblem, isCardNeeded } from './validate';
+import { findCardProblem, findPaymentProblem, isStoredCardNeeded } from './validate';
 import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
@@ -107,7 +107,7 @@ export class PaymentChooser implements OnInit {
   protected readonly names = PAYMENT_METHODS.NAMES;
   protected readonly traitsOf = traitsOf;
   protected readonly redeemedGiftCardIds = redeemedGiftCardIds;
-  protected readonly isCardNeeded = isCardNeeded;
+  protected readonly isCardNeeded = isStoredCardNeeded;
   protected readonly isVoucher = isVoucher;
   private readonly texts = tryParseJson<Partial<Record<Culture, CreditCardTexts>>>(
     this.config.retailer!.settings.creditCardDisplay,
@@ -137,14 +137,14 @@ export class PaymentChooser implements OnInit {
     details.isCvvShownForCheckout = config.retailer!.settings.isCvvShownForCheckout ?? true;
     details.storeCredit ??= user.storeCreditAccountNumber;
     details.paymentsNumber ??= 1;
-    chooseStored(details, user);
+    preselectStored(details, user);
     const methods = offeredMethods(config, this.deliveryTypeId(), user);
-    this.offerMethods(this.order() ? methodsForChange(methods) : methods);
+    this.setOfferedMethods(this.order() ? methodsForChange(methods) : methods);
     const { total } = this.cart;
-    this.hasDropped = !total.calculating && dropExceedingGiftCards(details, costOf(total));
+    this.hasDropped = !total.calculating && dropExceedingGiftCards(details, basicBill(total));
     if (this.order()) return;
-    findCashbackClub(details, config, this.loyalty);
-    void this.askPoints();
+    setCashbackClub(details, config, this.loyalty);
+    void this.loadPoints();
   }
 
   /**
@@ -157,12 +157,12 @@ export class PaymentChooser implements OnInit {
     const find = () => {
       this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem();
       const promo = this.promo();
-      return this.problem ?? (promo?.isLeft ? promo.addLeft() : undefined);
+      return this.problem ?? (promo?.hasUncheckedCode ? promo.addUncheckedCode() : undefined);
     };
     const details = this.paymentDetails();
-    if (details.pointsBalance === 'asked' && this.areRedeemed) {
+    if (details.pointsBalance === 'asked' && this.arePointsUsed) {
       return Promise.race([this.pointsAsked, wait(BALANCE_WITHIN)]).then(() => {
-        if (details.pointsBalance === 'asked') this.missPoints();
+        if (details.pointsBalance === 'asked') this.markPointsFailed();
         return find();
       });
     }
@@ -171,16 +171,16 @@ export class PaymentChooser implements OnInit {
   }
 
   /** Whether points pay a part of the order. Some payment methods can't be combined with points. */
-  private get areRedeemed(): boolean {
+  private get arePointsUsed(): boolean {
     const { isStandAlonePaymentMethod, userCashbackLoyalty } = this.paymentDetails();
     return !!userCashbackLoyalty?.redeemedPointsAmount && !isStandAlonePaymentMethod;
   }
 
   private findOrderProblem(): ValidationResult | undefined {
     const details = this.paymentDetails();
-    const isLost = details.pointsBalance === 'failed' && this.areRedeemed;
+    const isLost = details.pointsBalance === 'failed' && this.arePointsUsed;
     if (isLost && this.presentLoyaltyPointsComponent()) return { selector: 'points-payment button' };
-    return findProblem(details, this.isRememberCreditCardsMode, this.cart);
+    return findPaymentProblem(details, this.isRememberCreditCardsMode, this.cart);
   }
 
   /**
@@ -191,7 +191,7 @@ export class PaymentChooser implements OnInit {
     const { cart, isRememberCreditCardsMode, orders } = this;
     const details = this.paymentDetails();
     const { ebt, paymentMethod } = details;
-    if (paymentMethod !== EBT) return findProblem(details, isRememberCreditCardsMode, cart);
+    if (paymentMethod !== EBT) return findPaymentProblem(details, isRememberCreditCardsMode, cart);
     // While an order is being edited, the shopper ticks boxes instead of typing the amounts.
     const isTyped = !orders.orderInEdit && !!(ebt?.fsAmount || ebt?.cbAmount);
     const wrong = isTyped && findEbtProblem(ebt, recalculate(ebt, ebtEligibleOf(cart, orders, this.order())));
@@ -219,7 +219,7 @@ export class PaymentChooser implements OnInit {
   }
 
   /** Whether the shopper can add gift cards to the chosen payment method. */
-  protected get withGiftCards(): boolean {
+  protected get canAddGiftCards(): boolean {
     return this.paymentDetails().paymentMethod === CREDIT_CARD && this.secondaryPayments.length > 0 && !this.order();
   }
 
@@ -261,7 +261,7 @@ export class PaymentChooser implements OnInit {
       details.paypalPayerId = answer.payerId;
       // Drops the earlier choice, so that the account for which the shopper has just given consent is chosen.
       details.paypalAccount = undefined;
-      chooseStored(details, await this.stored.readAgain());
+      preselectStored(details, await this.stored.reloadAccount());
     } finally {
       this.isPaypalOpen = false;
     }
@@ -271,11 +271,15 @@ export class PaymentChooser implements OnInit {
    * Loads the stored cards and accounts again. Called when the shopper retries, because a card that they have added is
    * still missing.
    */
-  protected readStored(): Promise<void> {
-    return chooseAfter(this.users.getUserSettings(true, { hideError: true }), this.paymentDetails(), this.user);
+  protected reloadStoredCards(): Promise<void> {
+    return preselectAfterLoading(
+      this.users.getUserSettings(true, { hideError: true }),
+      this.paymentDetails(),
+      this.user,
+    );
   }
 
-  private offerMethods(methods: CheckoutPaymentMethod[]): void {
+  private setOfferedMethods(methods: CheckoutPaymentMethod[]): void {
     const details = this.paymentDetails();
     const withEbt = isEbtOffered(
       this.config,
@@ -295,22 +299,22 @@ export class PaymentChooser implements OnInit {
     details.isStandAlonePaymentMethod = method?.isStandAlone;
   }
 
-  protected askPoints(): Promise<void> {
+  protected loadPoints(): Promise<void> {
     const details = this.paymentDetails();
     const { userCashbackLoyalty: membership, activeCashbackLoyalty: club } = details;
     if (!membership || !club) return Promise.resolve();
     // If a balance is known, it stays visible until a new one arrives. A parallel request may have loaded it, too.
-    const areKnown = () => details.userCashbackLoyalty?.points !== undefined;
-    if (!areKnown()) details.pointsBalance = 'asked';
+    const arePointsKnown = () => details.userCashbackLoyalty?.points !== undefined;
+    if (!arePointsKnown()) details.pointsBalance = 'asked';
     const options = { hideError: true, ownLoading: true };
     const answer = this.loyalty.getUserCashbackPoints(membership.id, club.pointsDecimalRound, options);
     return (this.pointsAsked = answer.then(
       points => {
         details.pointsBalance = undefined;
-        takePoints(details, points);
+        applyPointsBalance(details, points);
       },
       () => {
-        if (!areKnown()) this.missPoints();
+        if (!arePointsKnown()) this.markPointsFailed();
       },
     ));
   }
@@ -319,7 +323,7 @@ export class PaymentChooser implements OnInit {
    * Notes that the balance of points couldn't be loaded. Points can't pay then, because the token that comes with the
    * balance is missing.
    */
-  private missPoints(): void {
+  private markPointsFailed(): void {
     Object.assign(this.paymentDetails(), { pointsBalance: 'failed', isUsedCashbackPoints: false });
   }
 }

@@ -2,11 +2,11 @@ import { Component, inject, input } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
-import { isOutage, whatFailed } from '../../frame/api/outage';
+import { isOutage, outageText } from '../../frame/api/outage';
 import type { RequestError } from '../../frame/api/types';
 import { FILTERS } from '../../frame/filters/filters';
 import { type Names, name } from '../../frame/filters/name';
-import { painted } from '../../frame/painted';
+import { nextPaint } from '../../frame/painted';
 import { task } from '../../frame/task';
 import type { ValidationResult } from '../../checkout/types';
 import type { InvitePromotion, PaymentDetails } from '../types';
@@ -22,7 +22,7 @@ const FIELD = '#promo_code';
       <p class="notice success">
         <span>
           <b>{{ promotion.promoCode }}</b>
-          {{ nameOf(promotion) }}
+          {{ promotionName(promotion) }}
         </span>
         <button type="button" class="link" (click)="details().invitePromotion = undefined">
           {{ 'Remove' | translate }}
@@ -101,12 +101,12 @@ export class PromoCode {
    * Returns the name of the promotion. For each language, the back end sends either an object with the name, or only a
    * text.
    */
-  protected nameOf({ description }: InvitePromotion): string {
+  protected promotionName({ description }: InvitePromotion): string {
     return name(description, 'name') || name(description);
   }
 
   /** Whether the field contains a code that hasn't been checked yet. */
-  get isLeft(): boolean {
+  get hasUncheckedCode(): boolean {
     return !!this.promoCode.trim() && !this.promoCodeErr;
   }
 
@@ -114,9 +114,9 @@ export class PromoCode {
    * Adds the code that is still in the field when the shopper continues to the next step. Returns a problem if that
    * fails. But if an outage prevents it for the second time, the shopper may continue without the code.
    */
-  async addLeft(): Promise<ValidationResult | undefined> {
+  async addUncheckedCode(): Promise<ValidationResult | undefined> {
     const { unknownPromo } = this.details();
-    while (this.isLeft) await (this.lookUp.isRunning ? this.adding : this.addPromoCode());
+    while (this.hasUncheckedCode) await (this.lookUp.isRunning ? this.adding : this.addPromoCode());
     const isRead = !!this.failed && this.failed.code === unknownPromo;
     return this.promoCodeErr && !isRead ? { selector: FIELD } : undefined;
   }
@@ -144,7 +144,7 @@ export class PromoCode {
       const { response, statusCode } = failure as Partial<RequestError>;
       // After an outage, it isn't known whether the code is valid.
       if (isOutage(failure)) {
-        this.failed = { code: promoCode, text: whatFailed(statusCode) };
+        this.failed = { code: promoCode, text: outageText(statusCode) };
         this.details().unknownPromo = promoCode;
       } else this.details().refusedPromo = { code: promoCode, text: response?.error || 'Promo code unidentified' };
       const field = document.querySelector<HTMLElement>(FIELD);
@@ -153,7 +153,7 @@ export class PromoCode {
       if (activeElement !== field && activeElement?.matches('input')) return;
       // Scrolls only when the message below the field is visible. Otherwise, the bar with the step's buttons would
       // cover it.
-      await painted();
+      await nextPaint();
       field?.focus();
       field?.scrollIntoView({ block: 'center' });
     }

@@ -1,7 +1,7 @@
-import { ebtEligible } from '../../cart/ebt';
+import { ebtEligibleAmounts } from '../../cart/ebt';
 import type { CartLine, CartTotals } from '../../cart/types';
 import type { PaymentDetails } from '../types';
-import { findProblem } from './validate';
+import { findPaymentProblem } from './validate';
 
 const creditCard = { id: 1, lastFourDigits: '4242', isActive: true };
 const byCard: PaymentDetails = { paymentMethod: 'CreditCard', creditCard, isCvvShownForCheckout: true };
@@ -22,7 +22,7 @@ const cart = {
     deliveryCost: { finalPriceWithTax: 10 },
   } as CartTotals,
   getEBTEligible: () =>
-    ebtEligible([
+    ebtEligibleAmounts([
       {
         finalPriceWithTaxForEbtEligibility: 50,
         finalPriceWithoutTax: 50,
@@ -88,5 +88,5 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ['requires a PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account', selector: '#add_paypal' }],
   ['requires nothing more for payment by phone', { paymentMethod: 'CallCustomer' }, undefined],
 ])('%s', (_, details, problem, isOneTime = false) => {
-  expect(findProblem(details, !isOneTime, cart)).toEqual(problem);
+  expect(findPaymentProblem(details, !isOneTime, cart)).toEqual(problem);
 });

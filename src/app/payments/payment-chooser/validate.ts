@@ -1,6 +1,6 @@
 import type { Cart } from '../../cart/cart';
 import { translate } from '../../frame/filters/translate';
-import { costOf } from '../bill';
+import { basicBill } from '../bill';
 import { recalculate } from '../ebt-amounts';
 import { isCvv } from '../fields/cvv';
 import { PAYMENT_METHODS } from '../methods';
@@ -15,20 +15,20 @@ const { CREDIT_CARD, EBT, STORE_CREDIT, PAYPAL } = PAYMENT_METHODS.NAMES;
  * Whether the shopper has to choose a stored credit card, which pays the order or the rest that an EBT card or a
  * voucher leaves.
  */
-export const isCardNeeded = ({ paymentMethod: method }: PaymentDetails, isRememberCardsMode: boolean): boolean =>
+export const isStoredCardNeeded = ({ paymentMethod: method }: PaymentDetails, isRememberCardsMode: boolean): boolean =>
   isRememberCardsMode && (method === CREDIT_CARD || method === EBT || isVoucher(method));
 
 /**
  * Returns what is still missing or wrong for a payment with the chosen method, or undefined if everything is complete.
  */
-export function findProblem(
+export function findPaymentProblem(
   details: PaymentDetails,
   isRememberCardsMode: boolean,
   cart: Pick<Cart, 'total' | 'getEBTEligible'>,
 ): ValidationResult | undefined {
   const { paymentMethod: method, creditCard } = details;
   if (!method) return { msg: 'Payment method is required' };
-  const withCard = isCardNeeded(details, isRememberCardsMode);
+  const withCard = isStoredCardNeeded(details, isRememberCardsMode);
   if (withCard && !creditCard) return findCardProblem(details);
   if (method === EBT && !details.ebtCard) return { msg: translate('EBT_card_is_required'), selector: '#add_ebt_card' };
   if (isVoucher(method) && !details.tavPlusCard) {
@@ -48,7 +48,8 @@ function findWrongAmount(
 ): ValidationResult | undefined {
   const { paymentMethod, ebt, tavPlusCard } = details;
   if (paymentMethod === EBT) return findEbtProblem(ebt, recalculate(ebt, cart.getEBTEligible()));
-  const isTooMuch = isVoucher(paymentMethod) && (tavPlusCard?.amount ?? 0) > voucherLimit(details, costOf(cart.total));
+  const isTooMuch =
+    isVoucher(paymentMethod) && (tavPlusCard?.amount ?? 0) > voucherLimit(details, basicBill(cart.total));
   return isTooMuch ? { selector: '#tavPlusAmount' } : undefined;
 }
 

@@ -4,7 +4,7 @@ import { Retailer } from '../../frame/config/retailer';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Events } from '../../frame/events';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { Loading } from '../../frame/api/loading';
 import { HeLanguage } from '../../translations/languages';
 import { PAYMENT_METHODS } from '../methods';
@@ -19,15 +19,15 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
   // Without translations, because another test may have loaded them.
   const language = { ...HeLanguage, translations: {} };
   const config = { language, retailerCulture: 'he', retailer: { settings, loyaltyClubDriver: driver } };
-  useDisplay(config as never);
+  setDisplay(config as never);
   const [hide, alert] = [vi.fn(), vi.fn(async () => undefined)];
   const lower = vi.fn();
   TestBed.configureTestingModule({
     providers: [
       { provide: Config, useValue: config },
-      { provide: Loading, useValue: { raise: () => lower } },
+      { provide: Loading, useValue: { showLoading: () => lower } },
       { provide: MDesign, useValue: { alert } },
-      { provide: OpenDialog, useValue: { options: {}, hide, keep: () => undefined } },
+      { provide: OpenDialog, useValue: { options: {}, hide, keepForBack: () => undefined } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
     ],
   });

@@ -80,7 +80,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   protected readonly cancel = () => this.dialog.cancel();
 
   ngOnInit(): void {
-    this.address.enterFrame();
+    this.address.addFrameEntry();
     this.destroyed.onDestroy(this.address.onPopState(() => this.cancel()));
     const { url, paymentMethodId, isAddCard, isLoyalty, club } = this.options();
     this.iFrameUrl = this.sanitizer.bypassSecurityTrustResourceUrl(url);
@@ -93,18 +93,18 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   }
 
   ngAfterViewInit(): void {
-    this.lowerLoading = this.loading.raise(null);
+    this.lowerLoading = this.loading.showLoading(null);
     this.timeout = setTimeout(() => this.show(), 60_000);
-    const come = () => {
+    const showLoadedPage = () => {
       this.hasCome = true;
       this.show();
     };
-    this.events.on('init_cart_iframe_redirect.loaded', come, this.destroyed);
-    this.events.on('init_cart_iframe_redirect.finished', come, this.destroyed);
+    this.events.on('init_cart_iframe_redirect.loaded', showLoadedPage, this.destroyed);
+    this.events.on('init_cart_iframe_redirect.finished', showLoadedPage, this.destroyed);
     this.destroyed.onDestroy(() => {
-      this.stopWaiting();
+      this.hideLoading();
       // Waits until the frame is removed together with the dialog.
-      queueMicrotask(() => this.address.leaveFrame(this.pages));
+      queueMicrotask(() => this.address.leaveFrameEntries(this.pages));
     });
   }
 
@@ -112,7 +112,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
    * Called for every page that loads in the frame. Makes the frame visible, unless it still contains the back end's own
    * page, which only redirects.
    */
-  protected async checkPage(): Promise<void> {
+  protected async showUnlessRedirecting(): Promise<void> {
     // The frame also loads an empty page, before it gets its URL. That one doesn't count.
     if (this.pageOrigin() !== 'null') this.pages++;
     const domain = await this.retailer.getRetailerMainDomain();
@@ -133,7 +133,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   private show(): void {
     if (this.iFrameLoaded) return;
     this.iFrameLoaded = true;
-    this.stopWaiting();
+    this.hideLoading();
     const frame = this.frame().nativeElement;
     const { failure } = this;
     if (failure) {
@@ -151,7 +151,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
     return answers.find(({ error, status }) => error || status === 500);
   }
 
-  private stopWaiting(): void {
+  private hideLoading(): void {
     clearTimeout(this.timeout);
     this.lowerLoading?.();
     this.lowerLoading = undefined;

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { product } from '../../../testing/cart';
 import { Config } from '../../frame/config/config';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { Product } from '../product';
 import { QvPrice } from './price';
@@ -46,7 +46,7 @@ it.each<[string, Partial<Product>, object, object, string]>([
 ])('shows %s', (_name, own, inputs, settings, expected) => {
   const retailer = { currencySymbol: '$', shouldNormalizePrice: true, settings };
   const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };
-  useDisplay(config);
+  setDisplay(config);
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
   const fixture = TestBed.createComponent(QvPrice);
   const all = { product: { ...product(1), ...own }, showNormalizePrice: true, ...inputs };

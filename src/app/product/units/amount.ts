@@ -11,17 +11,17 @@ export function qvUnits(
   options: ConvertOptions & { separator?: string; language?: string } = {},
 ): string {
   if (!value) return '';
-  if (!unit) return decimal(value);
+  if (!unit) return formatDecimal(value);
   const { value: amount, names } = convert(value, unit, options);
   const label = [options.language, display.language.culture, 'en'].map(culture => names[culture ?? '']).find(Boolean);
-  return decimal(amount) + (options.separator ?? ' ') + inNumber(label?.[0] ?? '', amount);
+  return formatDecimal(amount) + (options.separator ?? ' ') + unitNameFor(label?.[0] ?? '', amount);
 }
 
 /** Translation keys of the units that have a plural. The names of other units are abbreviations. */
 const WRITTEN_OUT = ['units', 'pieces', 'pounds', 'ounces', 'fluid ounces', 'pints', 'quarts', 'gallons'];
 
 /** Returns the name of a unit in the form that fits the number: "units" for 12, even if the product says "unit". */
-export function inNumber(name: string, count: number): string {
+export function unitNameFor(name: string, count: number): string {
   const { translations, plurals = {} } = display.language;
   const isForm = (text: string) => [text, translations[text], ...Object.values(plurals[text] ?? {})].includes(name);
   const text = WRITTEN_OUT.find(isForm);
@@ -29,7 +29,7 @@ export function inNumber(name: string, count: number): string {
 }
 
 /** Formats a number with at most two decimals. */
-const decimal = (value: number) => (/\.\d{3}|e-/.test(String(value)) ? value.toFixed(2) : String(value));
+const formatDecimal = (value: number) => (/\.\d{3}|e-/.test(String(value)) ? value.toFixed(2) : String(value));
 
 @Pipe({ name: 'qvUnits', pure: false })
 export class QvUnitsPipe implements PipeTransform {

@@ -38,27 +38,27 @@ export function getGroup() {
  * type.
  */
 export function convert(value: number, unit: Unit | string, options: ConvertOptions = {}): Amount {
-  const from = unitOf(unit);
+  const from = findUnit(unit);
   if (!from) return { value, accuracy: 100, names: { [display.language.culture]: [String(unit)] } };
-  const wanted = options.to ? unitOf(options.to) : fitting(value, from, options);
+  const wanted = options.to ? findUnit(options.to) : fittingUnit(value, from, options);
   const to = wanted?.type === from.type ? wanted : from;
   // There are many words for pieces. Keeps the one that the product uses, such as "units" in "12 units".
   const names =
     to.universal && typeof unit === 'string'
       ? { ...to.names, [QV_UNITS.LANGUAGE_BY_NAME[unit.toLowerCase()]]: [unit] }
       : to.names;
-  return { value: to === from ? value : (value * base(from)) / base(to), accuracy: 100, names };
+  return { value: to === from ? value : (value * baseSize(from)) / baseSize(to), accuracy: 100, names };
 }
 
-const unitOf = (unit: Unit | string) => (typeof unit === 'string' ? QV_UNITS.BY_NAME[unit.toLowerCase()] : unit);
+const findUnit = (unit: Unit | string) => (typeof unit === 'string' ? QV_UNITS.BY_NAME[unit.toLowerCase()] : unit);
 
-const base = ({ group, type, size }: Unit) => size * (group === 'us' ? US_TO_EU[type] : 1);
+const baseSize = ({ group, type, size }: Unit) => size * (group === 'us' ? US_TO_EU[type] : 1);
 
 /** Returns the largest unit of which the amount makes at least one. Returns `from` if no conversion is needed. */
-function fitting(value: number, from: Unit, { convertInGroup, minUnitSize = 0 }: ConvertOptions): Unit {
+function fittingUnit(value: number, from: Unit, { convertInGroup, minUnitSize = 0 }: ConvertOptions): Unit {
   const group = from.universal ? from.group : (getGroup()?.name ?? from.group);
   if (group === from.group && !convertInGroup) return from;
   const units = (QV_UNITS.GROUPS[group][from.type]?.units ?? []).filter(unit => unit.size >= minUnitSize);
-  const amount = Math.abs(value) * base(from);
-  return units.findLast(unit => amount / base(unit) >= 1) ?? units[0] ?? from;
+  const amount = Math.abs(value) * baseSize(from);
+  return units.findLast(unit => amount / baseSize(unit) >= 1) ?? units[0] ?? from;
 }

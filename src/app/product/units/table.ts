@@ -227,7 +227,7 @@ const named = units
   )
   .reverse();
 
-const ofGroup = (group: GroupName) => {
+const unitsByType = (group: GroupName) => {
   const own = units.filter(unit => unit.group === group);
   return Object.fromEntries(own.map(({ type }) => [type, { units: own.filter(unit => unit.type === type) }]));
 };
@@ -236,7 +236,7 @@ const ofGroup = (group: GroupName) => {
 export const QV_UNITS = {
   BY_NAME: Object.fromEntries(named.map(({ name, unit }) => [name, unit])) as Record<string, Unit | undefined>,
   LANGUAGE_BY_NAME: Object.fromEntries(named.map(({ name, culture }) => [name, culture])) as Record<string, Culture>,
-  GROUPS: { us: ofGroup('us'), eu: ofGroup('eu'), universal: ofGroup('universal') } as Record<
+  GROUPS: { us: unitsByType('us'), eu: unitsByType('eu'), universal: unitsByType('universal') } as Record<
     GroupName,
     Partial<Record<UnitType, { units: Unit[] }>>
   >,

@@ -1,13 +1,13 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { currency } from '../../frame/filters/currency';
 import { display } from '../../frame/filters/display';
-import { inNumber } from './amount';
+import { unitNameFor } from './amount';
 import { convert, getGroup } from './convert';
 import { QV_UNITS } from './table';
 
 /** The word before the amount in a unit price, by culture. */
 const PER: Record<string, string> = { en: 'per ', he: 'ל-', ru: 'за ', es: 'por ', fr: 'le ', ar: 'لكل ' };
-const per = () => PER[display.language.culture] ?? PER['en'];
+const perWord = () => PER[display.language.culture] ?? PER['en'];
 
 export interface UnitPrice {
   names: Partial<Record<string, string[]>>;
@@ -67,13 +67,13 @@ export function qvUnitsPrice(
   const normalizer = perMeter ? 1 : result.normalizer;
   const label = (names[culture] ?? names[display.language.culture] ?? names['en'])?.[0] ?? '';
   if (culture === 'fr' && label === 'unité') return `${text} ${perOne ? '' : normalizer + ' '}l'${label}`;
-  if (!perOne) return `${text} ${per()}${normalizer} ${inNumber(label, normalizer)}`;
-  return culture === 'he' ? `${text} ל${label}` : text + ' ' + per() + label;
+  if (!perOne) return `${text} ${perWord()}${normalizer} ${unitNameFor(label, normalizer)}`;
+  return culture === 'he' ? `${text} ל${label}` : text + ' ' + perWord() + label;
 }
 
 /** Returns a unit price as text. The back end has calculated the price, and sends the name of the unit. */
 export const qvDynamicUnitsPrice = (price: number | null | undefined, unit: string | null | undefined): string =>
-  price && unit ? `${currency(price)} ${per()}${unit}` : '';
+  price && unit ? `${currency(price)} ${perWord()}${unit}` : '';
 
 @Pipe({ name: 'qvUnitsPrice', pure: false })
 export class QvUnitsPricePipe implements PipeTransform {

@@ -9,14 +9,14 @@ import {
   loadTexts,
 } from '../../translations/languages';
 import type { RetailerSettings } from '../../frame/config/types';
-import { useDisplay } from '../../frame/filters/display';
+import { setDisplay } from '../../frame/filters/display';
 import { qvUnits } from './amount';
 import { convert, getGroup } from './convert';
 import { QV_UNITS } from './table';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from './unit-price';
 
 const use = (unit = 'kg', language: Language = EnLanguage, retailer: Partial<RetailerSettings> = {}) =>
-  useDisplay({
+  setDisplay({
     language,
     retailerCulture: 'en',
     retailer: { currencySymbol: '$', ...retailer },
@@ -96,7 +96,7 @@ it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<Ret
 });
 
 it('returns no unit price before the retailer’s units are known', () => {
-  useDisplay({ language: EnLanguage, retailerCulture: 'en' });
+  setDisplay({ language: EnLanguage, retailerCulture: 'en' });
   expect(normalizePrice(10, 500, 'g')).toBeUndefined();
 });
 

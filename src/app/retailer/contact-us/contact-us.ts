@@ -2,10 +2,10 @@ import { Component, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Captcha } from '../../account/captcha/captcha';
 import { QvCaptcha } from '../../account/captcha/qv-captcha';
-import { keepDraft, typedOver } from '../../account/draft';
-import { given } from '../../account/field-checks';
+import { restoreAndKeepDraft, getChangedFields } from '../../account/draft';
+import { required } from '../../account/field-checks';
 import { fullName } from '../../account/full-name';
-import { mobilePhone } from '../../account/mobile-phone';
+import { getPreferredPhone } from '../../account/mobile-phone';
 import { PersonField } from '../../account/person-field';
 import { Session } from '../../account/session';
 import { Tickets } from '../../account/tickets';
@@ -68,17 +68,17 @@ export class ContactUsCtrl {
   private known = NOTHING;
   protected readonly details: Record<string, string> = Object.assign(
     { ...NOTHING },
-    keepDraft('contact', () => (this.isSent ? {} : typedOver(this.known, this.details))),
+    restoreAndKeepDraft('contact', () => (this.isSent ? {} : getChangedFields(this.known, this.details))),
   );
   protected inProgress = false;
   protected showCaptcha = false;
-  protected readonly isNamed = given('Please enter a name');
-  protected readonly isWritten = given('Please enter a text');
+  protected readonly isNamed = required('Please enter a name');
+  protected readonly isWritten = required('Please enter a text');
 
   constructor() {
     inject(Root).title = 'Contact us';
     this.dataLayer.push(EVENTS.VIEW_CONTACT_US);
-    quietly(this.fillIn());
+    quietly(this.fillInFromAccount());
     setTimeout(() => (this.showCaptcha = true), CAPTCHA_AFTER);
   }
 
@@ -100,8 +100,8 @@ export class ContactUsCtrl {
     return shown.sort((a, b) => (a.sort ?? 0) - (b.sort ?? 0));
   }
 
-  protected get texts() {
-    return this.designed(this.content['main-text']);
+  protected get mainTexts() {
+    return this.inShoppersLanguage(this.content['main-text']);
   }
 
   protected get channels(): Channel[] {
@@ -113,7 +113,7 @@ export class ContactUsCtrl {
   }
 
   protected get message() {
-    return this.designed(this.content['leave-a-message']);
+    return this.inShoppersLanguage(this.content['leave-a-message']);
   }
 
   protected get retailerPhoneNumber(): string | undefined {
@@ -121,7 +121,7 @@ export class ContactUsCtrl {
   }
 
   protected async sendData(): Promise<void> {
-    if (!this.chosen.branch || !this.chosen.getBranchArea()) return this.chooseArea.ask();
+    if (!this.chosen.branch || !this.chosen.getBranchArea()) return this.chooseArea.askAndReopenScreen();
     this.inProgress = true;
     const { email, fullName, phone, message } = this.details;
     const data = {
@@ -135,33 +135,33 @@ export class ContactUsCtrl {
     };
     const send = () =>
       this.tickets.contactUs(data).catch(error => {
-        this.captcha.renew();
+        this.captcha.resetCaptchas();
         this.dataLayer.push(EVENTS.ERROR_CONTACT_US, { data: { error } });
         throw error;
       });
-    this.isSent = await this.tickets.deliver(send);
+    this.isSent = await this.tickets.sendAndConfirmArrival(send);
     this.inProgress = false;
     if (!this.isSent) return;
     this.events.emit('contactUs', { email, fullName });
     this.dataLayer.push(EVENTS.CONTACT_US);
     if (this.isUseContactPage) return;
     await this.staying(this.design.alert('Your message was sent successfully'));
-    this.back.press();
+    this.back.pressHeaderArrow();
   }
 
   /**
    * Returns the part of the retailer's design in the shopper's language, or else in the retailer's or any other
    * language. Without it, the shopper couldn't send a message.
    */
-  private designed<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
+  private inShoppersLanguage<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;
     return texts[language.culture] ?? texts[retailerLanguage.culture] ?? Object.values(texts)[0];
   }
 
-  private async fillIn(): Promise<void> {
+  private async fillInFromAccount(): Promise<void> {
     const user = await this.user.getUserSettings();
     const { email = '', phones } = user;
-    const known = { fullName: fullName(user), email, phone: mobilePhone(phones) };
+    const known = { fullName: fullName(user), email, phone: getPreferredPhone(phones) };
     this.known = { ...NOTHING, ...known };
     // Doesn't replace what the shopper has typed in the meantime, nor fill in the focused field.
     const { name: own } = document.activeElement as HTMLInputElement;

@@ -39,7 +39,7 @@ export class InformationCtrl {
   });
 
   /** Branches whose distance isn't known come last. */
-  protected get shown(): Branch[] | undefined {
+  protected get sortedBranches(): Branch[] | undefined {
     const metres = ({ distanceValue = Number.MAX_VALUE }: Branch) => distanceValue;
     return this.branches?.filter(({ isDisabled }) => !isDisabled).sort((a, b) => metres(a) - metres(b));
   }

@@ -38,11 +38,11 @@ export class NagishLi {
     globalThis.nl_pos = this.position;
     globalThis.nl_dir = `${CONTENT_HOST}/nagishli/nl-files/`;
     if (!globalThis.$NagishLi) await loadScript(`${CONTENT_HOST}/nagishli/nagishli.js?v=2`);
-    this.events.on('config.language.set', () => this.place());
-    void this.place();
+    this.events.on('config.language.set', () => this.moveToCorner());
+    void this.moveToCorner();
     for (let tries = 1; tries < MOST_TRIES && !element('NagishLiMenus'); tries++) await again();
     const menu = element('NagishLiMenus');
-    if (menu) this.adapt(menu);
+    if (menu) this.makeAccessible(menu);
   }
 
   /** The bottom corner on the side where lines of text begin. */
@@ -50,14 +50,14 @@ export class NagishLi {
     return `b${this.config.language.direction[0]}`;
   }
 
-  private async place(): Promise<void> {
+  private async moveToCorner(): Promise<void> {
     while (!globalThis.moveNagishLi) await again();
     globalThis.nl_pos = this.position;
     globalThis.moveNagishLi(this.position.toUpperCase());
   }
 
   /** Adds the ARIA attributes that the script leaves out, and a menu entry that closes the bar. */
-  private adapt(menu: HTMLElement): void {
+  private makeAccessible(menu: HTMLElement): void {
     menu.tabIndex = 0;
     // Keeps the accessibility bar above the shop's bottom bar and the banner.
     element('NagishLiBar')?.style.setProperty('margin-bottom', 'calc(var(--footer) + var(--banner, 0px))');

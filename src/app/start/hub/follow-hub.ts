@@ -16,7 +16,7 @@ const VISIT_MS = 5000;
  * Notifies the hub (the portal to which this shop belongs) that the shopper buys here, and which screen is open. If a
  * link for the hub's frame was opened outside that frame, leads to the hub.
  */
-export async function followHub(): Promise<void> {
+export async function notifyHub(): Promise<void> {
   const hub = hubRetailer();
   const [config, events] = [inject(Config), inject(Events)];
   const [hubs, state, transitions] = [inject(HubService), inject(StateService), inject(TransitionService)];
@@ -35,20 +35,20 @@ export async function followHub(): Promise<void> {
   }
   const postToHubParent = (message: { name: string } & Record<string, unknown>) =>
     window.parent.postMessage(message, location.port ? location.origin : `https://${domainName}`);
-  const tellTitle = (newValue: string, oldValue: string) =>
+  const postTitle = (newValue: string, oldValue: string) =>
     postToHubParent({ name: 'retailerTitleChange', newValue, oldValue });
   let fromUrl = withoutSecrets(performance.getEntriesByType('navigation')[0]?.name ?? location.href);
-  const tellScreen = () => {
+  const postScreen = () => {
     const toUrl = withoutSecrets(location.href);
     if (toUrl !== fromUrl) postToHubParent({ name: 'retailerPathChange', toUrl, fromUrl });
     fromUrl = toUrl;
     postToHubParent({ name: 'retailerStateChange', isHome: !!state.includes(STATE_NAMES.HOME) });
   };
   // Sends the current title and screen first, because they may have changed before the listeners below are added.
-  tellTitle(document.title, '');
-  if (state.current.name) tellScreen();
-  events.on('metaTags.currentTitle.change', ({ value, oldValue }) => tellTitle(value, oldValue));
-  transitions.onSuccess({}, tellScreen);
+  postTitle(document.title, '');
+  if (state.current.name) postScreen();
+  events.on('metaTags.currentTitle.change', ({ value, oldValue }) => postTitle(value, oldValue));
+  transitions.onSuccess({}, postScreen);
 }
 
 /** Loads the hub in a hidden frame, once on each device, so that the hub can store that the shopper buys here. */

@@ -17,7 +17,7 @@ function setUp() {
   };
   const resendActivationLink = vi.fn(async (_email: string) => undefined);
   const session = {
-    expire: vi.fn(),
+    expireLogin: vi.fn(),
     getUserLoginData: (): object | undefined => undefined,
     isReloading: false,
     setUserLoginData: vi.fn(),

@@ -1,14 +1,14 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
-import { textOfFailure, unknownError } from '../../frame/api/failure-text';
+import { requestErrorText, unknownErrorText } from '../../frame/api/failure-text';
 import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { translate } from '../../frame/filters/translate';
 import { inTab } from '../../frame/kept';
-import { insistAloud } from '../../frame/later';
+import { loadOrAlert } from '../../frame/later';
 import { Reload } from '../../frame/reload';
 import type { Failure, Finished, RequestError } from '../../frame/api/types';
 import { quietly } from '../../frame/quietly';
@@ -35,9 +35,9 @@ export class Failures {
 
   constructor() {
     const events = inject(Events);
-    events.on('qvApi.error', failure => this.show(failure));
+    events.on('qvApi.error', failure => this.handleFailure(failure));
     events.on('qvApi.response', finished => this.endRefusedLogin(finished));
-    if (inTab.getItem(ENDED_KEY)) void this.tellOfEnd();
+    if (inTab.getItem(ENDED_KEY)) void this.alertExpiredLogin();
   }
 
   /**
@@ -45,27 +45,27 @@ export class Failures {
    * next shopper would lose their cart.
    */
   private endRefusedLogin(finished: Finished): void {
-    if (finished.login !== 'held' || !isExpired(finished)) return;
-    const { isOnlyLinked, keptLogin } = this.session;
+    if (finished.login !== 'held' || !hasLoginExpired(finished)) return;
+    const { isLoginOnlyFromLink, storedLogin } = this.session;
     // If only a login by a link has ended, the shopper who is logged in on the device needn't be told.
-    if (!isOnlyLinked || !keptLogin) inTab.setItem(ENDED_KEY, '1');
+    if (!isLoginOnlyFromLink || !storedLogin) inTab.setItem(ENDED_KEY, '1');
     this.session.isReloading = true;
     const reload = this.injector.get(Reload);
-    if (isOnlyLinked) return reload.endLinkedLogin();
-    this.session.expire();
+    if (isLoginOnlyFromLink) return reload.endLinkedLogin();
+    this.session.expireLogin();
     reload.clearAllStorage();
   }
 
-  private async tellOfEnd(): Promise<void> {
+  private async alertExpiredLogin(): Promise<void> {
     await this.config.waitForInit();
-    await this.alert(INACTIVE_TOKEN);
+    await this.alertOnce(INACTIVE_TOKEN);
     inTab.removeItem(ENDED_KEY);
   }
 
-  private show(failure: RequestError): void {
+  private handleFailure(failure: RequestError): void {
     const { data, status, apiOptions, httpOptions, login: asker } = failure;
     // A shopper who has logged out needn't be told. If the login has expired, the shopper is told after the reload.
-    if (status === 401 && (asker === 'ended' || (asker && isExpired(failure)))) return;
+    if (status === 401 && (asker === 'ended' || (asker && hasLoginExpired(failure)))) return;
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;
     if (apiOptions.hideError || apiOptions.expectedStatus === status || code === 'deliveryTimeNotAvailable') return;
@@ -78,9 +78,9 @@ export class Failures {
       return;
     }
     const problems = fieldErrors(errors);
-    if (problems) return void this.alert(problems);
+    if (problems) return void this.alertOnce(problems);
     if (asker === 'held' && (status === 401 || error === INACTIVE_TOKEN)) {
-      if (!this.session.isOnlyLinked) this.session.setUserLoginData();
+      if (!this.session.isLoginOnlyFromLink) this.session.setUserLoginData();
     } else if (error && UNSAID.includes(error)) return;
 
     if (body.missingProducts?.length) return void this.alertMissing(body, status);
@@ -90,36 +90,36 @@ export class Failures {
       return offerActivation(
         'Your account requires activation.',
         'email with activation link have been sent to your email.',
-        translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', this.linkLife),
+        translate('the link is valid for {link_ttl} minutes').replace('{link_ttl}', this.linkLifeMinutes),
       );
     }
     if (error === 'migratedUser' && this.config.retailer?.settings.isUserMigrationEnabled) {
-      return void quietly(this.migrate());
+      return void quietly(this.openUserMigration());
     }
     if (/\/generate-otp-code|\/sessions\/token/.test(httpOptions.url)) return;
-    void this.alert(textOfFailure({ data, status }));
+    void this.alertOnce(requestErrorText({ data, status }));
   }
 
   /** Options that open an alert above the current dialog. Otherwise, the alert would wait until that dialog closes. */
-  private get above() {
+  private get optionsAboveDialog() {
     return { multiple: !!this.design.activeDialog };
   }
 
   /** Shows alerts one after another, and none twice at the same time. */
-  private async alert(content: string): Promise<void> {
+  private async alertOnce(content: string): Promise<void> {
     if (this.shown.has(content)) return;
     this.shown.add(content);
-    this.latest = this.latest.then(() => this.design.alert({ content, ...this.above }));
+    this.latest = this.latest.then(() => this.design.alert({ content, ...this.optionsAboveDialog }));
     await this.latest;
     this.shown.delete(content);
   }
 
   private async alertMissing({ error, missingProducts = [] }: Failure, status: number): Promise<void> {
-    await this.alert(translate(error) || unknownError(status));
+    await this.alertOnce(translate(error) || unknownErrorText(status));
     const names = missingProducts.map(
       ({ names, title }) => (names?.[this.config.language.id] ?? Object.values(names ?? {})[0])?.short ?? title,
     );
-    await this.alert(`${translate('You have some missing products in your cart', ':')} ${names.join(', ')}`);
+    await this.alertOnce(`${translate('You have some missing products in your cart', ':')} ${names.join(', ')}`);
   }
 
   /**
@@ -127,21 +127,22 @@ export class Failures {
    * again.
    */
   private async offerActivation(content: string[]): Promise<void> {
-    if (!(await this.design.confirm({ content, ok: 'Send again', cancel: 'Close', ...this.above }))) return;
+    if (!(await this.design.confirm({ content, ok: 'Send again', cancel: 'Close', ...this.optionsAboveDialog })))
+      return;
     await this.injector.get(User).resendActivationLink(this.session.emailForReActivation ?? '');
     const sent = 'A verification email will be sent to your email box. The link is valid for {link_ttl} minutes';
-    await this.alert(translate(sent).replace('{link_ttl}', this.linkLife));
+    await this.alertOnce(translate(sent).replace('{link_ttl}', this.linkLifeMinutes));
   }
 
-  private async migrate(): Promise<void> {
+  private async openUserMigration(): Promise<void> {
     const { emailForReActivation } = this.session;
     const load = () => import('../../account/user-migration/user-migration-dialog');
-    const { UserMigrationDialog } = await insistAloud(this.injector, load);
+    const { UserMigrationDialog } = await loadOrAlert(this.injector, load);
     await this.injector.get(UserMigrationDialog).goToUserMigrationDialog(emailForReActivation);
   }
 
   /** For how many minutes the activation link is valid. */
-  private get linkLife(): string {
+  private get linkLifeMinutes(): string {
     return this.config.retailer?.settings.userEmailVerificationExpirationMinutes ?? '';
   }
 }
@@ -149,7 +150,7 @@ export class Failures {
 /**
  * Whether the back end no longer accepts the login. A 401 with another text refuses something else, such as a password.
  */
-function isExpired({ status, data }: Finished): boolean {
+function hasLoginExpired({ status, data }: Finished): boolean {
   const { error } = (data ?? {}) as Failure;
   return status === 401 && (!error || error === INACTIVE_TOKEN);
 }

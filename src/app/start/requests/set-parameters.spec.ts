@@ -19,7 +19,7 @@ function setUp({ host = 'https://shop.example/', session = login as object } = {
   };
   const retailer = {
     getRetailerMainDomain: async () => host,
-    isOwnAddress: (url: string) => url.startsWith('https://shop.example/'),
+    isBackEndUrl: (url: string) => url.startsWith('https://shop.example/'),
   };
   TestBed.resetTestingModule().configureTestingModule({
     providers: [

@@ -5,7 +5,7 @@ import { Config } from '../../frame/config/config';
 import { Retailer } from '../../frame/config/retailer';
 import { MOBILE_SERVICE_ID } from '../../frame/enums';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
-import { buildHeaders, join } from '../../frame/api/address';
+import { versionHeaders, joinUrl } from '../../frame/api/address';
 import { overrideMethod } from '../../frame/api/api';
 import type { HttpAnswer, HttpOptions } from '../../frame/api/http';
 
@@ -33,27 +33,27 @@ export async function setParameters(http: HttpOptions): Promise<void> {
   if (chosen.branch) url = url.replaceAll(':bid', String(chosen.branch.id));
   const login = session.getUserLoginData();
   if (url.includes(':uid')) {
-    if (!login || (asking && asking.uid !== login.uid)) throw refusal(http);
+    if (!login || (asking && asking.uid !== login.uid)) throw refuseForLogin(http);
     url = url.replace(':uid', String(login.uid));
   }
   // A path may contain a key from the page's URL. If that key is "..", the request would go to a different path.
-  if (/\/\.\.?(\/|$)/.test(url)) throw answerOf(http, 404);
-  http.url = host ? join(host, url) : url;
+  if (/\/\.\.?(\/|$)/.test(url)) throw emptyAnswer(http, 404);
+  http.url = host ? joinUrl(host, url) : url;
 
   http.params = { ...http.params, appId: MOBILE_SERVICE_ID };
-  http.headers = { ...http.headers, ...buildHeaders() };
+  http.headers = { ...http.headers, ...versionHeaders() };
   const token = session.getAuthorizationToken();
-  if (!token || !retailer.isOwnAddress(http.url)) return;
+  if (!token || !retailer.isBackEndUrl(http.url)) return;
   http.headers['Authorization'] = token;
-  http.isLoginHeld = () => session.isHeld(token);
+  http.isLoginHeld = () => session.isCurrentToken(token);
 }
 
-function refusal(http: HttpOptions): HttpAnswer {
+function refuseForLogin(http: HttpOptions): HttpAnswer {
   http.isLoginHeld = () => false;
-  return answerOf(http, 401);
+  return emptyAnswer(http, 401);
 }
 
-const answerOf = (config: HttpOptions, status: number): HttpAnswer => ({
+const emptyAnswer = (config: HttpOptions, status: number): HttpAnswer => ({
   data: null,
   status,
   statusText: '',

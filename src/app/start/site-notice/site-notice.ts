@@ -8,7 +8,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
-import { whenBack } from '../../frame/when-back';
+import { onReturnToApp } from '../../frame/when-back';
 
 const ASK_EVERY = 3 * 60_000;
 
@@ -61,16 +61,16 @@ export class SiteNotice implements OnInit {
   readonly ok = input(false);
 
   constructor() {
-    whenBack(() => this.look());
+    onReturnToApp(() => this.reloadIfStatusChanged());
   }
 
   ngOnInit(): void {
-    const timer = setInterval(() => void this.look(), ASK_EVERY);
+    const timer = setInterval(() => void this.reloadIfStatusChanged(), ASK_EVERY);
     this.destroyRef.onDestroy(() => clearInterval(timer));
   }
 
   /** Reloads the app if the status of a closed shop has changed, so that the shopper doesn't have to. */
-  private async look(): Promise<void> {
+  private async reloadIfStatusChanged(): Promise<void> {
     if (this.ok()) return;
     const now = await quietly(this.api.request<RetailerSettings>(CONFIGURATION, { fireAndForgot: true }));
     if (now?.id && !this.destroyRef.destroyed && now.status && now.status !== this.config.status) this.reload.reload();

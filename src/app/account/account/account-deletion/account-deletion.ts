@@ -53,7 +53,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
   protected readonly closeDialog = () => this.dialog.hide();
 
   ngOnInit(): void {
-    void this.do(async () => {
+    void this.runStep(async () => {
       const [{ email = '' }, { contactPhone = '' }] = await Promise.all([
         this.user.getUserSettings(),
         this.retailer.getRetailerSettings(),
@@ -72,7 +72,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
 
   protected get heading(): string {
     if (!this.view) return '';
-    const key = this.isFinal ? this.view.replace('alreadyDeleted', 'already_deleted') : 'init';
+    const key = this.isFinalView ? this.view.replace('alreadyDeleted', 'already_deleted') : 'init';
     return translate(`account_deletion_${key}_title`, this.numOfDaysUntilDeletion).replace(
       '{numOfDaysUntilDeletion}',
       String(this.numOfDaysUntilDeletion),
@@ -80,7 +80,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
   }
 
   /** Whether there is no further step, so that the shopper can only close the dialog. */
-  protected get isFinal(): boolean {
+  protected get isFinalView(): boolean {
     return this.view === 'alreadyDeleted' || this.view === 'notification' || this.view === 'error';
   }
 
@@ -89,15 +89,15 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
   }
 
   /** Whether the current step can be submitted. */
-  protected get isReady(): boolean {
+  protected get canSubmitStep(): boolean {
     if (this.isInProgress || this.isRequestsLimit || !this.form()?.valid) return false;
     if (this.view === 'authentication') return this.mfaCode.length === this.mfaCodeLength;
     return this.view !== 'confirmation' || this.confirmInput === this.CONFIRM_PATTERN;
   }
 
   protected async next(): Promise<void> {
-    if (!this.isReady) return;
-    await this.do(async () => {
+    if (!this.canSubmitStep) return;
+    await this.runStep(async () => {
       if (this.view === 'captcha') {
         await this.service.createSession(this.captcha.getLastCaptchaVerifyHash());
         await this.service.sendMfaCode();
@@ -113,8 +113,8 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
 
   protected async sendMfaCode(): Promise<void> {
     if (this.isInProgress) return;
-    this.countTry();
-    if (!this.isRequestsLimit) await this.do(() => this.service.sendMfaCode());
+    this.countAndLimitAttempts();
+    if (!this.isRequestsLimit) await this.runStep(() => this.service.sendMfaCode());
   }
 
   private async checkCode(): Promise<void> {
@@ -126,13 +126,13 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
       const { response, statusCode } = failure as RequestError & { response?: Refusal };
       if (!(statusCode >= 400 && statusCode < 500) || response?.sessionExpired) throw failure;
       this.isError = true;
-      this.countTry();
+      this.countAndLimitAttempts();
       this.mfaCode = '';
       this.errorMessage = response?.message ?? 'The code is invalid or expired';
     }
   }
 
-  private countTry(): void {
+  private countAndLimitAttempts(): void {
     if (this.tries < TRIES_ALLOWED) return void this.tries++;
     this.isError = false;
     this.isRequestsLimit = true;
@@ -143,7 +143,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
     }, LOCKED_MS);
   }
 
-  private async do(step: () => Promise<unknown>): Promise<void> {
+  private async runStep(step: () => Promise<unknown>): Promise<void> {
     this.isInProgress = true;
     try {
       await step();

@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { ChosenArea } from '../../../areas/chosen-area';
 import { ChooseAreaDialog } from '../../../areas/choose-area-dialog';
 import { Config } from '../../../frame/config/config';
-import { onShopClock } from '../../../frame/config/shop-clock';
+import { toShopTime } from '../../../frame/config/shop-clock';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { Events } from '../../../frame/events';
 import { WrittenPipe } from '../../../frame/filters/dates';
@@ -11,10 +11,10 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
-import { whenOld } from '../../../frame/when-back';
+import { refreshWhenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import type { AddTicket, Draft } from '../../add-ticket';
-import { keepDraft } from '../../draft';
+import { restoreAndKeepDraft } from '../../draft';
 import { fullName } from '../../full-name';
 import { Tickets } from '../../tickets';
 import type { Ticket, UserSettings } from '../../types';
@@ -36,7 +36,7 @@ export class CustomerService implements OnInit {
   readonly user = input.required<UserSettings>();
 
   /** Text of the new request. */
-  protected contactUs: string = keepDraft('request', () => ({ text: this.contactUs })).text ?? '';
+  protected contactUs: string = restoreAndKeepDraft('request', () => ({ text: this.contactUs })).text ?? '';
   protected tickets?: Ticket[];
   private openId?: number;
   /** Comments that haven't been sent yet, by the id of their ticket. */
@@ -46,7 +46,7 @@ export class CustomerService implements OnInit {
 
   constructor() {
     // Reloads the tickets when the shopper returns after a while, because the retailer may have answered.
-    whenOld(async () => {
+    refreshWhenOld(async () => {
       this.tickets = await this.service.getUserTickets(true, { fireAndForgot: true });
     });
   }
@@ -75,25 +75,25 @@ export class CustomerService implements OnInit {
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
     const own = retailer?.timeZoneOffset ?? built;
-    return moment ? onShopClock(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
+    return moment ? toShopTime(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 
   /**
    * Returns a function that reloads the tickets and tells whether a comment with this text has been added since this
    * call. Needed if the request that sends the text gets no response.
    */
-  private arrivalOf(text: string): () => Promise<boolean> {
-    const count = () =>
+  private createArrivalCheck(text: string): () => Promise<boolean> {
+    const countMatchingComments = () =>
       this.tickets?.flatMap(({ comments }) => comments).filter(({ comment }) => comment === text).length ?? Infinity;
-    const before = count();
+    const before = countMatchingComments();
     return async () => {
       await this.loadTickets(true);
-      return count() > before;
+      return countMatchingComments() > before;
     };
   }
 
   protected readonly sendTicket = task(async () => {
-    if (!this.chosen.getBranchArea()) return this.areas.ask();
+    if (!this.chosen.getBranchArea()) return this.areas.askAndReopenScreen();
     const message = this.contactUs.trim();
     if (!message) return this.design.alert({ content: 'Please add new request', buttonText: 'Close' });
     const { id: userId, email = '', phones } = this.user();
@@ -106,7 +106,9 @@ export class CustomerService implements OnInit {
       phone: phones?.[0]?.phoneNumber ?? '',
       message,
     };
-    if (await this.service.deliver(() => this.service.contactUs(data), this.arrivalOf(message))) {
+    if (
+      await this.service.sendAndConfirmArrival(() => this.service.contactUs(data), this.createArrivalCheck(message))
+    ) {
       this.events.emit('contactUs', { email, fullName: name });
       // Keeps the text if the shopper has begun to write the next request in the meantime.
       if (this.contactUs.trim() === message) this.contactUs = '';
@@ -140,7 +142,8 @@ export class CustomerService implements OnInit {
         const { comments } = this.tickets!.find(({ id }) => id === ticket.id) ?? ticket;
         comments.push({ comment, attachments, commentById: this.user().id, dbDate: new Date().toISOString() });
       };
-      if (await this.service.deliver(send, this.arrivalOf(comment))) this.drafts.delete(ticket.id);
+      if (await this.service.sendAndConfirmArrival(send, this.createArrivalCheck(comment)))
+        this.drafts.delete(ticket.id);
     } catch {
       // The shopper has already been shown the failure. The dialog shows the unsent comment again when it is next
       // opened.

@@ -7,11 +7,11 @@ import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { Checked, ProblemOf, focusFirstProblem } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
-import { birthDateOf, dayOf } from '../../birth-date';
+import { toStoredBirthDate, toDateFieldValue } from '../../birth-date';
 import { GENDER_OPTIONS, PHONE_TYPES, PhoneType } from '../../enums';
-import { typedOver } from '../../draft';
-import { all, isNewPassword } from '../../field-checks';
-import { keepOverMap } from '../../over-map';
+import { getChangedFields } from '../../draft';
+import { allOf, newPasswordCheck } from '../../field-checks';
+import { restoreAndKeepOverMap } from '../../over-map';
 import { PersonField } from '../../person-field';
 import { PhoneCodes } from '../../phone-codes';
 import { isPhone } from '../../phone-parts';
@@ -76,36 +76,36 @@ export class PersonalDetails implements OnInit {
   private storedBirthDate: string | null = null;
   protected phoneValidationSubmitted = false;
 
-  protected readonly isOptional = all();
+  protected readonly isOptional = allOf();
   /** An empty field is valid, and keeps the current password. */
-  protected readonly isNewPassword = (value: string) => (value ? isNewPassword(Infinity)(value) : undefined);
-  protected readonly isPhone = (value: string) => rightOrEmpty(value);
-  protected readonly isLocalNumber = (value: string) => rightOrEmpty(value, 1);
+  protected readonly newPasswordProblem = (value: string) => (value ? newPasswordCheck(Infinity)(value) : undefined);
+  protected readonly phoneProblem = (value: string) => optionalPhoneProblem(value);
+  protected readonly localNumberProblem = (value: string) => optionalPhoneProblem(value, 1);
 
   /** What the shopper had typed before they opened the phone app's map, which replaces this screen. */
-  private readonly typed = keepOverMap('details', () => ({
-    settings: typedOver(this.known, this.userSettings),
+  private readonly typed = restoreAndKeepOverMap('details', () => ({
+    settings: getChangedFields(this.known, this.userSettings),
     phones: this.phones.entries,
   }));
 
   constructor() {
     const isChanged = () => this.form().dirty || JSON.stringify(this.profile()) !== JSON.stringify(this.before);
-    const renew = () => void (this.isSaving() || isChanged() || this.begin());
-    inject(Events).on('user.renewed', renew, inject(DestroyRef));
+    const refillIfUnchanged = () => void (this.isSaving() || isChanged() || this.fillInForm());
+    inject(Events).on('user.renewed', refillIfUnchanged, inject(DestroyRef));
   }
 
   ngOnInit(): void {
-    this.begin();
+    this.fillInForm();
     Object.assign(this.userSettings, this.typed.settings);
     Object.assign(this.phones.entries, this.typed.phones);
   }
 
-  private begin(): void {
+  private fillInForm(): void {
     const { firstName = '', lastName = '', dateOfBirth, gender, allowSendPromotions, phones } = this.user.settings;
     this.userSettings = {
       firstName,
       lastName,
-      dateOfBirth: dayOf(dateOfBirth),
+      dateOfBirth: toDateFieldValue(dateOfBirth),
       gender: gender || null,
       allowSendPromotions: !!allowSendPromotions,
       password: '',
@@ -122,13 +122,13 @@ export class PersonalDetails implements OnInit {
     return !!this.form().invalid;
   }
 
-  protected get isExternal(): boolean {
+  protected get hasExternalLogin(): boolean {
     return !!this.config.retailer?.externalLoginSettings?.isActive;
   }
 
-  protected get hasPromotions(): boolean {
+  protected get showsPromotionsBox(): boolean {
     const { hidePromotionCheckboxOnUserDetails: isHidden } = this.config.retailer!.settings;
-    return !(isHidden ?? this.isExternal);
+    return !(isHidden ?? this.hasExternalLogin);
   }
 
   protected phoneEditMode(type: PhoneType, on: boolean): void {
@@ -155,7 +155,7 @@ export class PersonalDetails implements OnInit {
    * Returns the values that the shopper has changed. The others may be older than what another tab has saved. If a
    * value is invalid, shows the problem and returns undefined.
    */
-  async read(): Promise<Partial<Profile> | undefined> {
+  async validateAndGetChanges(): Promise<Partial<Profile> | undefined> {
     const { password, confirmPassword } = this.userSettings;
     if (this.isInvalid) {
       this.form().control.markAllAsTouched();
@@ -173,16 +173,16 @@ export class PersonalDetails implements OnInit {
     const isSame = (key: keyof Profile, value: unknown) => JSON.stringify(value) === JSON.stringify(this.before[key]);
     const values = Object.entries(this.profile()) as [keyof Profile, unknown][];
     const changes: Partial<Profile> = Object.fromEntries(values.filter(([key, value]) => !isSame(key, value)));
-    return changes.phones ? { ...changes, phones: await this.onTop(changes.phones) } : changes;
+    return changes.phones ? { ...changes, phones: await this.mergeIntoCurrentPhones(changes.phones) } : changes;
   }
 
   /**
    * Returns all phones, because they are always sent together. Those that weren't changed here come from the reloaded
    * account, which may be newer than the form.
    */
-  private async onTop(phones: Profile['phones']): Promise<Profile['phones']> {
+  private async mergeIntoCurrentPhones(phones: Profile['phones']): Promise<Profile['phones']> {
     await this.user.refresh();
-    const now = new ProfilePhones(this.user.settings.phones, this.phones.rules).toSend();
+    const now = new ProfilePhones(this.user.settings.phones, this.phones.rules).getPhonesToSend();
     const isChanged = (type: PhoneType) => JSON.stringify(phones[type]) !== JSON.stringify(this.before.phones[type]);
     for (const type of Object.values(PHONE_TYPES)) if (isChanged(type)) now[type] = phones[type];
     return now;
@@ -192,9 +192,9 @@ export class PersonalDetails implements OnInit {
    * Fills in the form again and marks it as unchanged. Call this when the details have been saved and the account
    * reloaded.
    */
-  settle(): void {
+  resetAfterSaving(): void {
     this.phoneValidationSubmitted = false;
-    this.begin();
+    this.fillInForm();
     // Waits until the fields have taken over the new values.
     setTimeout(() => {
       this.form().control.markAsPristine();
@@ -205,16 +205,16 @@ export class PersonalDetails implements OnInit {
   /** Returns all values of the form in the format that the back end expects. */
   private profile(): Profile {
     const { password, confirmPassword: _, dateOfBirth, ...rest } = this.userSettings;
-    const isSameDay = dateOfBirth === dayOf(this.storedBirthDate);
+    const isSameDay = dateOfBirth === toDateFieldValue(this.storedBirthDate);
     return {
       ...rest,
-      birthDate: isSameDay ? this.storedBirthDate : birthDateOf(dateOfBirth),
-      phones: this.phones.toSend(),
+      birthDate: isSameDay ? this.storedBirthDate : toStoredBirthDate(dateOfBirth),
+      phones: this.phones.getPhonesToSend(),
       ...(password && { password }),
       ...(!this.isSeniorCitizen && this.user.settings.isSeniorCitizen && { isSeniorCitizen: false }),
     };
   }
 }
 
-const rightOrEmpty = (value: string, least?: number) =>
+const optionalPhoneProblem = (value: string, least?: number) =>
   !value || isPhone(value, least) ? undefined : translate('Please enter a correct phone number');

@@ -18,7 +18,7 @@ it('sends phone numbers unchanged if the shopper hasn’t edited them', () => {
     [whole, inParts, { typeVal: 4, phoneNumber: '0505550104', customPhoneNumber: '' }],
     rules,
   );
-  const sent = phones.toSend();
+  const sent = phones.getPhonesToSend();
   expect([1, 2, 3, 4].map(type => sent[type as 1].phoneNumber)).toEqual(['035550102', '', '0505550101', '0505550104']);
 });
 
@@ -30,13 +30,13 @@ it.each([
   const phones = new ProfilePhones([inParts], rules);
   phones.phoneEditMode(HOME, true);
   Object.assign(phones.entries[HOME], typed);
-  expect(phones.toSend()[HOME]).toMatchObject({ phoneNumber, customValidated: !!phoneNumber });
+  expect(phones.getPhonesToSend()[HOME]).toMatchObject({ phoneNumber, customValidated: !!phoneNumber });
 });
 
 it('uses the retailer’s country and area code for every number if there is only one of each', () => {
   const phones = new ProfilePhones([inParts], { isActive: true, countryCodes: [1], areaCodes: [212] });
-  expect(phones.toSend()[HOME].phoneNumber).toBe('2125550102');
-  expect(phones.display(HOME)).toBe('12125550102');
+  expect(phones.getPhonesToSend()[HOME].phoneNumber).toBe('2125550102');
+  expect(phones.getWholeNumber(HOME)).toBe('12125550102');
 });
 
 it('editing another stored number cancels the first edit and restores its number', () => {
@@ -47,7 +47,7 @@ it('editing another stored number cancels the first edit and restores its number
   phones.entries[2].customPhoneNumber = '2';
   phones.phoneEditMode(MOBILE, true);
   expect(phones.editPhonesMode).toMatchObject({ 1: false, 2: true, 3: true });
-  expect([phones.display(HOME), phones.entries[2].customPhoneNumber]).toEqual(['972035550102', '2']);
+  expect([phones.getWholeNumber(HOME), phones.entries[2].customPhoneNumber]).toEqual(['972035550102', '2']);
   phones.phoneEditMode(MOBILE, false);
-  expect(phones.display(MOBILE)).toBe('0505550101');
+  expect(phones.getWholeNumber(MOBILE)).toBe('0505550101');
 });

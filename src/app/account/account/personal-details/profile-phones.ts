@@ -27,7 +27,7 @@ export class ProfilePhones {
   }
 
   /** Returns the whole phone number, even if it is stored in parts. */
-  display(type: PhoneType): string {
+  getWholeNumber(type: PhoneType): string {
     const {
       areaCode = '',
       countryCode = '',
@@ -64,7 +64,7 @@ export class ProfilePhones {
    * Returns the phones by type, in the format that the back end expects. If a number has parts, `phoneNumber` contains
    * the area code and the rest, but not the country code.
    */
-  toSend(): Record<PhoneType, Phone> {
+  getPhonesToSend(): Record<PhoneType, Phone> {
     const phones = structuredClone(this.entries);
     if (!this.rules) return phones;
     for (const phone of Object.values(phones)) {

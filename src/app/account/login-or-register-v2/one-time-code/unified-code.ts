@@ -1,5 +1,5 @@
 import { Component, computed, inject, input, output } from '@angular/core';
-import { textOfFailure } from '../../../frame/api/failure-text';
+import { requestErrorText } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { leftToRight } from '../../../frame/filters/left-to-right';
@@ -11,14 +11,14 @@ import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
 import { LOGIN_OR_REGISTER_SCREENS, LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../../enums';
-import { all, filled, isPhoneForCode } from '../../field-checks';
+import { allOf, requiredField, isPhoneForCode } from '../../field-checks';
 import { masked } from '../../masked';
 import { CodeLogin, isSuspended } from '../../one-time-code/code-login';
 import { PhoneOrEmail } from '../../one-time-code/phone-or-email';
 import type { UserSettings } from '../../types';
 import { User } from '../../user';
 import type { Incomplete, LoyaltyData } from '../completion';
-import { UnifiedAuth, Wording, ownText, wordingOf } from '../unified-auth';
+import { UnifiedAuth, Wording, ownText, getWording } from '../unified-auth';
 
 /** The back end's response to a code that it has refused. */
 interface Refusal {
@@ -55,8 +55,8 @@ export class UnifiedCode extends CodeLogin {
   readonly incomplete = output<Incomplete>();
 
   protected readonly otp = computed(() => this.auth().loginAndRegistrationWithOTP ?? {});
-  private readonly otpForm = computed(() => wordingOf(this.auth(), 'otpForm'));
-  private readonly facebookForm = computed(() => wordingOf(this.auth(), 'facebookRegistrationForm'));
+  private readonly otpForm = computed(() => getWording(this.auth(), 'otpForm'));
+  private readonly facebookForm = computed(() => getWording(this.auth(), 'facebookRegistrationForm'));
 
   protected duplicatedEmails: string[] = [];
   protected selectedUniqueEmail?: string;
@@ -67,29 +67,29 @@ export class UnifiedCode extends CodeLogin {
   private verifiedPhoneCredential?: string;
   private provenPhone?: string;
 
-  protected readonly isPhone = all(filled('phone number'), isPhoneForCode);
-  protected readonly isCredential = (value: string) =>
+  protected readonly isPhone = allOf(requiredField('phone number'), isPhoneForCode);
+  protected readonly credentialProblem = (value: string) =>
     value
       ? CREDENTIAL.test(value)
         ? undefined
         : translate('Please enter a valid phone number or email')
       : translate('Please enter phone number or email');
 
-  protected override get isReady(): boolean {
-    return !!this.verifiedPhoneCredential || super.isReady;
+  protected override get canLogIn(): boolean {
+    return !!this.verifiedPhoneCredential || super.canLogIn;
   }
 
-  protected get isFacebook(): boolean {
+  protected get isFacebookForm(): boolean {
     return this.views().current === ENTER_FACEBOOK_REGISTRATION_FORM;
   }
 
   /** The texts of the form that asks where to send a code. Undefined while the form isn't visible. */
-  protected get entry(): Wording | undefined {
-    if (this.isFacebook) return this.facebookForm();
+  protected get entryTexts(): Wording | undefined {
+    if (this.isFacebookForm) return this.facebookForm();
     return this.views().current === ENTER_OTP_PHONE_OR_EMAIL ? this.otpForm() : undefined;
   }
 
-  protected get choice(): { title?: string; subtitle?: string } {
+  protected get emailChoiceTexts(): { title?: string; subtitle?: string } {
     return ownText(this.retailerData().customSingleEmailAddressesSelectionData) ?? {};
   }
 
@@ -99,7 +99,7 @@ export class UnifiedCode extends CodeLogin {
   }
 
   /** The sentence that says where the code was sent, in parts. The important parts are shown in bold. */
-  protected get sentTo(): { text: string; isStrong: boolean }[] {
+  protected get sentToParts(): { text: string; isStrong: boolean }[] {
     const values: Record<string, string> = {
       '{number of digits}': String(this.numberOfDigits),
       '{otp credential}': masked(this.views().otpPhoneOrEmail),
@@ -114,7 +114,7 @@ export class UnifiedCode extends CodeLogin {
    * Sends a code by text message or by e-mail, depending on whether `credential` is a phone number or an e-mail
    * address.
    */
-  protected override async request(credential: string): Promise<void> {
+  protected override async requestCode(credential: string): Promise<void> {
     // The proof is valid only for the phone number that was verified.
     if (credential !== this.provenPhone) this.verifiedPhoneCredential = this.selectedUniqueEmail = undefined;
     const type = this.session.getTypeOfOTPFromCredentials(credential);
@@ -122,20 +122,20 @@ export class UnifiedCode extends CodeLogin {
     try {
       await this.session.generateOtpCode(credential, type, this.captcha.getLastCaptchaVerifyHash());
     } catch (failure) {
-      this.captcha.renew();
+      this.captcha.resetCaptchas();
       throw failure;
     }
   }
 
-  protected override explainUnsent(failure: RequestError): void {
-    if (isSuspended(failure.response?.error)) this.suspend();
-    else this.problem = textOfFailure(failure);
+  protected override showSendingFailure(failure: RequestError): void {
+    if (isSuspended(failure.response?.error)) this.showSuspension();
+    else this.problem = requestErrorText(failure);
   }
 
-  protected override async enter(): Promise<() => void> {
+  protected override async logInWithCode(): Promise<() => void> {
     const { otpPhoneOrEmail, otpOptionSelected } = this.views();
     const { verifiedPhoneCredential: proof, session } = this;
-    const settings = await session.withoutReload(async () => {
+    const settings = await session.runWithoutReload(async () => {
       await session.loginWithToken({
         token: proof ?? this.code,
         otpCredentials: otpPhoneOrEmail,
@@ -153,14 +153,14 @@ export class UnifiedCode extends CodeLogin {
    * Handles a refused code. Some refusals only mean that the shopper is new here. Only a wrong code counts as a failed
    * attempt.
    */
-  protected override explain(refusal: unknown): void {
-    const { error, errObj, verifiedPhoneCredential } = refusalOf(refusal);
+  protected override handleRefusal(refusal: unknown): void {
+    const { error, errObj, verifiedPhoneCredential } = getRefusal(refusal);
     const { isSingleEmailSelection } = this.retailerData().settings;
     if (error === 'User not found') this.incomplete.emit({ type: NEW_USER });
     else if (error === 'userOnlyExistedFromLoyalty') {
       const loyaltyData = (!Array.isArray(errObj) && errObj?.loyaltyData) || {};
       this.incomplete.emit({ type: LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER, loyaltyData });
-    } else if (isSuspended(error)) this.suspend();
+    } else if (isSuspended(error)) this.showSuspension();
     else if (error === 'multipleUsersWithSamePhoneNumber') {
       if (!isSingleEmailSelection) return void this.showFailure();
       this.duplicatedEmails = Array.isArray(errObj) ? errObj : [];
@@ -173,7 +173,7 @@ export class UnifiedCode extends CodeLogin {
     }
   }
 
-  private suspend(): void {
+  private showSuspension(): void {
     this.showAccountSuspended = true;
     void this.showFailure();
   }
@@ -199,4 +199,4 @@ export class UnifiedCode extends CodeLogin {
   }
 }
 
-const refusalOf = (failure: unknown): Refusal => ((failure as Partial<RequestError>).response ?? {}) as Refusal;
+const getRefusal = (failure: unknown): Refusal => ((failure as Partial<RequestError>).response ?? {}) as Refusal;

@@ -1,5 +1,5 @@
 import { Component } from '@angular/core';
-import { textOfFailure } from '../../../frame/api/failure-text';
+import { requestErrorText } from '../../../frame/api/failure-text';
 import type { RequestError } from '../../../frame/api/types';
 import { FILTERS } from '../../../frame/filters/filters';
 import { leftToRight } from '../../../frame/filters/left-to-right';
@@ -25,7 +25,7 @@ const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed 
 })
 export class OneTimeCodeLogin extends CodeLogin {
   /** The text below an error: when to try again, and the phone number of customer service. */
-  protected get help(): string {
+  protected get helpText(): string {
     const { contactPhone = '', settings } = this.retailerData();
     const text = this.showAccountSuspended
       ? translate('please try again later or contact customer service for assistance: XXX-XXXXXX')
@@ -42,19 +42,19 @@ export class OneTimeCodeLogin extends CodeLogin {
     this.showAccountSuspended = false;
   }
 
-  protected override request(credential: string): Promise<void> {
+  protected override requestCode(credential: string): Promise<void> {
     return this.session.generateOtpCode(credential, this.views().otpOptionSelected);
   }
 
-  protected override explainUnsent(failure: RequestError): void {
+  protected override showSendingFailure(failure: RequestError): void {
     const error = failure.response?.error;
     this.showAccountSuspended = isSuspended(error);
     const isKnown = error === 'User not found' || error === 'multipleUsersWithSamePhoneNumber';
     if (isKnown || this.showAccountSuspended) this.views().show(OTP_ERROR);
-    else this.problem = textOfFailure(failure);
+    else this.problem = requestErrorText(failure);
   }
 
-  protected override async enter(): Promise<() => void> {
+  protected override async logInWithCode(): Promise<() => void> {
     const { otpPhoneOrEmail, otpOptionSelected } = this.views();
     await this.session.loginWithToken({
       token: this.code,
@@ -64,11 +64,11 @@ export class OneTimeCodeLogin extends CodeLogin {
     return () => this.loggedIn.emit();
   }
 
-  protected override explain(refusal: Partial<RequestError>): void {
+  protected override handleRefusal(refusal: Partial<RequestError>): void {
     const { otpUserBlockAttempts } = this.retailerData().settings;
     if (!isSuspended(refusal.response?.error)) return this.countWrongCode(otpUserBlockAttempts);
     this.showAccountSuspended = true;
     this.views().show(OTP_ERROR);
-    this.countWrongCode(otpUserBlockAttempts, `${translate(TOO_MANY_TRIES)} ${this.help}`);
+    this.countWrongCode(otpUserBlockAttempts, `${translate(TOO_MANY_TRIES)} ${this.helpText}`);
   }
 }

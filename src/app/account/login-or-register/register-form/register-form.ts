@@ -9,7 +9,7 @@ import { FORM } from '../../../frame/widgets/checked';
 import { Captcha } from '../../captcha/captcha';
 import { isAccepted, isPhoneNumber } from '../../field-checks';
 import { NewPassword } from '../../new-password/new-password';
-import { OwnWindow, inOwnWindow } from '../../own-window';
+import { OwnWindow, withLinksInNewWindow } from '../../own-window';
 import { PersonField } from '../../person-field';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
@@ -35,7 +35,7 @@ export class RegisterForm implements OnInit {
     'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
     string
   >;
-  protected readonly inOwnWindow = inOwnWindow;
+  protected readonly inOwnWindow = withLinksInNewWindow;
   protected readonly isPhoneNumber = isPhoneNumber;
   protected readonly isAccepted = isAccepted;
 
@@ -50,8 +50,8 @@ export class RegisterForm implements OnInit {
       firstName: customText(retailer, 'firstName', 'First Name'),
       lastName: customText(retailer, 'lastName', 'Last Name'),
       phoneNumber: customText(retailer, 'phoneNumber', 'Phone Number'),
-      terms: inOwnWindow(customText(retailer, 'termsAndConditionsText')),
-      promotions: inOwnWindow(customText(retailer, 'promotionsText') || this.promotions()),
+      terms: withLinksInNewWindow(customText(retailer, 'termsAndConditionsText')),
+      promotions: withLinksInNewWindow(customText(retailer, 'promotionsText') || this.getPromotionsText()),
       button: customText(retailer, 'registerButton', 'Register'),
     };
   }
@@ -61,17 +61,17 @@ export class RegisterForm implements OnInit {
   }
 
   /** Whether the hub's terms are the next step. Only shoppers who want promotions have to agree to them. */
-  protected get isPolicyNext(): boolean {
+  protected get isHubPolicyNext(): boolean {
     return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
   }
 
   protected submit(): void {
     // When the form is sent, the fields are shown again, so that the shopper can correct what the back end refuses.
-    this.showHubPolicy = this.isPolicyNext;
+    this.showHubPolicy = this.isHubPolicyNext;
     if (!this.showHubPolicy) this.register.emit();
   }
 
-  private promotions(): string {
+  private getPromotionsText(): string {
     const hub = this.hubData();
     if (!hub) return translate('Please let me know about promotions');
     const company = name(this.retailerData().companyDetails?.names);

@@ -15,7 +15,7 @@ import type { LatLng } from '../../types';
 import { QvGoogleMaps } from '../maps';
 import type { Bounds, MapsScript, PolygonOptions, WebMap, WebPolygon } from '../maps-script';
 import { QvGoogleMapsUtil } from '../maps-util';
-import { DatabasePolygon, Point, googlePolygonToDatabasePolygon, outlineOf, toPositions } from '../polygons';
+import { DatabasePolygon, Point, googlePolygonToDatabasePolygon, findOutline, toPositions } from '../polygons';
 
 export interface GoogleMapsOptions {
   /** Options that are passed to the map unchanged. */
@@ -87,7 +87,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
   private shownCenter?: LatLng | string;
 
   ngOnChanges({ model }: SimpleChanges): void {
-    if (model || !this.map) void this.build();
+    if (model || !this.map) void this.createMap();
   }
 
   ngDoCheck(): void {
@@ -106,14 +106,14 @@ export class GoogleMaps implements OnChanges, DoCheck {
       answer => answer.json(),
       () => [],
     );
-    const outline = outlineOf(places);
-    if (!outline) return this.say('Polygon not found', true);
-    const isNew = outline.polygons.map(polygon => this.add(polygon)).some(Boolean);
+    const outline = findOutline(places);
+    if (!outline) return this.showMessage('Polygon not found', true);
+    const isNew = outline.polygons.map(polygon => this.addIfNew(polygon)).some(Boolean);
     this.city = '';
-    if (!isNew) return this.say('Polygon already added', true);
+    if (!isNew) return this.showMessage('Polygon already added', true);
     const [[lat, lng]] = outline.polygons[0];
     this.map!.setCenter({ lat, lng });
-    this.say(`${outline.name} added to map`, false);
+    this.showMessage(`${outline.name} added to map`, false);
   }
 
   protected deletePolygon(): void {
@@ -132,7 +132,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     return (this.model().polygons ??= []);
   }
 
-  private async build(): Promise<void> {
+  private async createMap(): Promise<void> {
     const maps = (this.maps = await this.loader.load());
     const { google = {}, zoom = google.zoom ?? 7, center, drawing, searchBox, setBounds } = this.options();
     const start = typeof center === 'object' ? center : { lat: 0, lng: 0 };
@@ -156,7 +156,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
         const sketch = drawnPolygon as unknown as WebPolygon;
         sketch.setMap(null);
         const polygon = googlePolygonToDatabasePolygon(sketch);
-        if (this.zone.run(() => this.add(polygon))) drawing.polygons?.globalEvents?.complete?.(polygon);
+        if (this.zone.run(() => this.addIfNew(polygon))) drawing.polygons?.globalEvents?.complete?.(polygon);
       });
     }
     if (drawing && searchBox) this.addSearch(maps, map, searchBox);
@@ -186,7 +186,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
   }
 
   /** Adds the polygon unless the map has it already. Returns whether it was added. */
-  private add(polygon: DatabasePolygon | Point[]): boolean {
+  private addIfNew(polygon: DatabasePolygon | Point[]): boolean {
     if (JSON.stringify(this.polygons).includes(JSON.stringify(polygon))) return false;
     this.draw(polygon);
     this.polygons.push(polygon);
@@ -197,7 +197,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     const { polygons } = this.options().drawing ?? {};
     const paths = toPositions(polygon);
     for (const position of paths) this.bounds!.extend(position);
-    const drawn = new this.maps!.Polygon({ paths, ...this.look(), ...polygons?.defaultOptions });
+    const drawn = new this.maps!.Polygon({ paths, ...this.polygonStyle(), ...polygons?.defaultOptions });
     for (const [event, handler] of Object.entries(polygons?.events ?? {})) drawn.addListener(event, handler);
     if (polygons) drawn.addListener('click', () => this.select(drawn));
     drawn.setMap(this.map!);
@@ -205,7 +205,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     this.drawn.set(polygon._qvGoogleMapsId, drawn);
   }
 
-  private look(isSelected = false): PolygonOptions {
+  private polygonStyle(isSelected = false): PolygonOptions {
     const { polygonColor = '#000000', polygonHighlightColor = '#FF0000' } = this.options();
     const color = isSelected ? polygonHighlightColor : polygonColor;
     return { strokeColor: color, fillColor: color, strokeOpacity: 0.8, strokeWeight: 1, fillOpacity: 0.35 };
@@ -213,8 +213,8 @@ export class GoogleMaps implements OnChanges, DoCheck {
 
   private select(polygon: WebPolygon | undefined): void {
     this.zone.run(() => {
-      this.selected?.setOptions(this.look());
-      polygon?.setOptions(this.look(true));
+      this.selected?.setOptions(this.polygonStyle());
+      polygon?.setOptions(this.polygonStyle(true));
       this.selected = polygon;
     });
   }
@@ -235,7 +235,7 @@ export class GoogleMaps implements OnChanges, DoCheck {
     if (!setBounds || !this.polygons.length) map!.setCenter(position);
   }
 
-  private say(text: string, isError: boolean): void {
+  private showMessage(text: string, isError: boolean): void {
     const message = (this.message = { text, isError });
     setTimeout(() => {
       if (this.message === message) this.message = undefined;

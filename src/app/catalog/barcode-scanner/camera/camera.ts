@@ -2,7 +2,7 @@ import { Component, ElementRef, NgZone, OnDestroy, afterNextRender, inject, view
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
-import { insist } from '../../../frame/later';
+import { loadWithRetries } from '../../../frame/later';
 
 /** Dialog with the camera's picture. Closes and returns the code as soon as there is a barcode in the picture. */
 @Component({
@@ -25,15 +25,15 @@ export class CameraDialog implements OnDestroy {
 
   constructor() {
     afterNextRender(() => {
-      const failed = (error: unknown) => this.zone.run(() => this.dialog.cancel(error));
-      this.zone.runOutsideAngular(() => this.start().catch(failed));
+      const cancelWithError = (error: unknown) => this.zone.run(() => this.dialog.cancel(error));
+      this.zone.runOutsideAngular(() => this.startScanning().catch(cancelWithError));
     });
   }
 
-  private async start(): Promise<void> {
+  private async startScanning(): Promise<void> {
     // Browsers don't offer `mediaDevices` without a secure connection.
     if (!navigator.mediaDevices) throw new DOMException('', 'NotFoundError');
-    const [{ BrowserMultiFormatOneDReader }, { BarcodeFormat, DecodeHintType }] = await insist(() =>
+    const [{ BrowserMultiFormatOneDReader }, { BarcodeFormat, DecodeHintType }] = await loadWithRetries(() =>
       Promise.all([import('@zxing/browser'), import('@zxing/library')]),
     );
     const { UPC_A, UPC_E, EAN_13, EAN_8 } = BarcodeFormat;
@@ -44,7 +44,7 @@ export class CameraDialog implements OnDestroy {
     const video = { facingMode: 'environment', width: 640, height: 480 };
     this.stream = await navigator.mediaDevices.getUserMedia({ video });
     // The shopper may have closed the dialog while the browser asked for permission.
-    if (this.isClosed) return this.free();
+    if (this.isClosed) return this.stopCamera();
     await reader.decodeFromStream(this.stream, this.video().nativeElement, (result, _, controls) => {
       if (this.isClosed) return controls.stop();
       if (!result) return;
@@ -55,10 +55,10 @@ export class CameraDialog implements OnDestroy {
 
   ngOnDestroy(): void {
     this.isClosed = true;
-    this.free();
+    this.stopCamera();
   }
 
-  private free(): void {
+  private stopCamera(): void {
     for (const track of this.stream?.getTracks() ?? []) track.stop();
   }
 }

@@ -4,11 +4,11 @@ import { User } from '../../../account/user';
 import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { Api } from '../../../frame/api/api';
-import { atLast } from '../../../frame/api/at-last';
+import { retryOutages } from '../../../frame/api/at-last';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { IMAGES_PATHS } from '../../../frame/images';
-import { countAdConversions } from '../../lists/ad-conversions';
+import { trackAdConversions } from '../../lists/ad-conversions';
 import { Category, actualType } from '../category';
 import { CATEGORIES_TYPES } from '../../../product/enums';
 import { FilteredList } from '../../lists/filtered-list';
@@ -16,7 +16,7 @@ import { PagedProducts } from '../../lists/paged-products';
 import { ProductPages } from '../../lists/product-pages';
 import type { FilterOptions, ProductPage } from '../../lists/search-params';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
-import { categoryOrder, categoryParams, categoryUrl } from './category-request';
+import { categorySortParams, categoryProductsParams, categoryProductsUrl } from './category-request';
 
 /** The screen with the products of a category. */
 @Component({
@@ -41,7 +41,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
 
   constructor() {
     super();
-    countAdConversions();
+    trackAdConversions();
   }
 
   async ngOnInit(): Promise<void> {
@@ -53,12 +53,12 @@ export class ProductsCtrl extends FilteredList implements OnInit {
       if (this.current.category === category) this.current.category = undefined;
     });
 
-    const http = { url: `${categoryUrl(this.categoryPath())}/filters` };
-    const options = atLast(
+    const http = { url: `${categoryProductsUrl(this.categoryPath())}/filters` };
+    const options = retryOutages(
       () => this.api.request<FilterOptions>(http, { fireAndForgot: true }),
       () => !this.destroyed.destroyed,
     );
-    await this.show([
+    await this.startWithFilters([
       this.manager.getProductTagsFilter(options, this.destroyed, { withCounts: true }),
       this.manager.getFamiliesFilter(options),
       this.manager.getBrandsFilter(options),
@@ -81,23 +81,23 @@ export class ProductsCtrl extends FilteredList implements OnInit {
   protected get image(): string | undefined {
     const images = this.categoryPath().map(({ mobileImage, imageUrl }) => mobileImage || imageUrl);
     const image = images.find(Boolean);
-    return image && appImage(image);
+    return image && appImageUrl(image);
   }
 
   private async getPage(from: number): Promise<ProductPage> {
     const path = this.categoryPath();
     const { language, retailer } = this.config;
-    const params = categoryParams(path, { from, languageId: language.id, settings: retailer?.settings });
+    const params = categoryProductsParams(path, { from, languageId: language.id, settings: retailer?.settings });
     for (const filter of this.filters) filter.parse(params);
     // Products that the shopper has bought before come first, and those with the selected tags.
-    const boosts = [await this.user.getPurchasesSortBoost(), this.tagBoost];
-    Object.assign(params, categoryOrder(path, boosts, this.orderProductsBy));
-    return this.api.request({ url: categoryUrl(path), params: { ...params } }, { ownLoading: true });
+    const boosts = [await this.user.getPurchasesSortBoost(), this.tagSortBoost];
+    Object.assign(params, categorySortParams(path, boosts, this.orderProductsBy));
+    return this.api.request({ url: categoryProductsUrl(path), params: { ...params } }, { ownLoading: true });
   }
 }
 
 /** Returns the URL of the picture's version for the app, with the protocol of the page. */
-const appImage = (url: string) =>
+const appImageUrl = (url: string) =>
   (location.protocol === 'http:' ? 'http://' : 'https://') +
   url
     .replace('%20normal', '%20app')

@@ -11,11 +11,11 @@ interface Wanted {
   settings?: Partial<Settings>;
 }
 
-export const categoryUrl = ([{ id }]: Category[]): string =>
+export const categoryProductsUrl = ([{ id }]: Category[]): string =>
   `/v2/retailers/:rid/branches/:bid/categories/${id}/products`;
 
 /** Returns the parameters of the request for a page of a category's products. Filters may add conditions to them. */
-export const categoryParams = (path: Category[], { from = 0, languageId, settings }: Wanted): SearchParams => ({
+export const categoryProductsParams = (path: Category[], { from = 0, languageId, settings }: Wanted): SearchParams => ({
   from,
   size: PAGE_SIZE,
   languageId,
@@ -29,14 +29,14 @@ export const categoryParams = (path: Category[], { from = 0, languageId, setting
  * that `others` prefer. A menu is always sorted by product family. In other categories, a sort order that the shopper
  * has chosen replaces these preferences.
  */
-export function categoryOrder(
+export function categorySortParams(
   path: Category[],
   others: (SortBoost | undefined)[] = [],
   { name, isDesc }: Sorter = {},
 ): Pick<SearchParams, 'sort' | 'categorySort'> {
   const own = path.find(({ categorySort }) => categorySort?.length)?.categorySort ?? [];
   const boosts = [
-    ...own.map(({ sortType, topPriority }) => ({ sortType, topPriority: idsOnly(topPriority) }) as SortBoost),
+    ...own.map(({ sortType, topPriority }) => ({ sortType, topPriority: keepOnlyIds(topPriority) }) as SortBoost),
     ...others.filter(boost => !!boost),
   ];
   const categorySort = boosts.length ? boosts : undefined;
@@ -47,5 +47,5 @@ export function categoryOrder(
   return name ? { sort: [{ [name]: isDesc ? 'desc' : 'asc' }] } : { categorySort };
 }
 
-const idsOnly = (topPriority: string) =>
+const keepOnlyIds = (topPriority: string) =>
   topPriority && JSON.stringify(tryParseJson<{ id: number }[]>(topPriority, []).map(({ id }) => ({ id })));

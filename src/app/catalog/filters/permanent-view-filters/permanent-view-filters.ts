@@ -48,7 +48,7 @@ export class PermanentViewFiltersCtrl {
   }
 
   /** The tags that filter the whole shop, sorted by priority. */
-  protected get filteredBy(): ProductTag[] {
+  protected get activeFilterTags(): ProductTag[] {
     return this.filters.productTags
       .flatMap(id => this.tags.productTag(id) ?? [])
       .sort((a, b) => (a.priority ?? 0) - (b.priority ?? 0));
@@ -58,7 +58,7 @@ export class PermanentViewFiltersCtrl {
     if (this.groups.length >= this.total) return;
     const { total, groups } = await this.source().get(this.groups.length, GROUPS_AT_ONCE);
     this.total = total;
-    this.groups = [...this.groups, ...groups.map(group => ({ ...group, productTags: this.offered(group) }))];
+    this.groups = [...this.groups, ...groups.map(group => ({ ...group, productTags: this.offeredTags(group) }))];
   });
 
   protected toggle(id: number): void {
@@ -77,7 +77,7 @@ export class PermanentViewFiltersCtrl {
     void this.save();
   }
 
-  private offered({ productTags }: FilterGroup): FilterGroup['productTags'] {
+  private offeredTags({ productTags }: FilterGroup): FilterGroup['productTags'] {
     return productTags
       .filter(({ productTagId }) => isTagOffered(productTagId, this.config.retailer, this.session))
       .map(({ productTagId }) => ({ productTagId, isDisabled: isTagLocked(productTagId, this.delivery) }));

@@ -69,7 +69,7 @@ export class ToolBar {
   }
 
   /** The selected values of all filters, except those whose names aren't loaded yet. */
-  protected get chips(): { filter: SideFilter; item: FilterItem }[] {
+  protected get selectedItems(): { filter: SideFilter; item: FilterItem }[] {
     return this.filters().flatMap(filter =>
       filter.selected.flatMap(id => {
         const item = filter.items.find(({ value }) => value === id);
@@ -91,22 +91,22 @@ export class ToolBar {
   changeFilter(filter: SideFilter, { value }: FilterItem): void {
     const isSelected = filter.selected.includes(value);
     filter.selected = isSelected ? filter.selected.filter(id => id !== value) : [...filter.selected, value];
-    this.report();
+    this.scheduleFiltersChange();
   }
 
   /** Clears the selection of these filters, or by default of all. Locked values stay selected. */
   clearFilters(filters = this.filters()): void {
     for (const filter of filters) filter.selected = filter.selected.filter(id => filter.isLocked?.(id));
-    this.report();
+    this.scheduleFiltersChange();
   }
 
   /** Whether this value filters the whole shop. */
-  isPinned({ isPermanent }: SideFilter, { value }: FilterItem): boolean {
+  filtersWholeShop({ isPermanent }: SideFilter, { value }: FilterItem): boolean {
     return !!isPermanent && this.permanent.hasProductTagFilter(value);
   }
 
   /** If the shopper has scrolled down, scrolls back to the beginning of the list, right below the row of buttons. */
-  scrollToList(): void {
+  scrollBackToList(): void {
     const main = document.getElementById('main');
     if (!main) return;
     const past = main.getBoundingClientRect().top - this.head().nativeElement.getBoundingClientRect().bottom;
@@ -118,7 +118,7 @@ export class ToolBar {
     quietly(this.mDesign.dialog<FilterPanel>({ load, inputs: { toolBar: this } }));
   }
 
-  private report(): void {
+  private scheduleFiltersChange(): void {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.filtersChange.emit(), REPORT_MS);
   }

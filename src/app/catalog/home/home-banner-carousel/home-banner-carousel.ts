@@ -2,7 +2,7 @@ import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, inp
 import type { Banner } from '../../../frame/config/types';
 import { translate } from '../../../frame/filters/translate';
 import { HomeBanner } from './home-banner';
-import { isMotionUnwanted, mayTurn } from '../../../frame/motion';
+import { isMotionUnwanted, mayAutoAdvance } from '../../../frame/motion';
 
 /** The retailer's banners on the home screen. They change by themselves, and the shopper can swipe through them. */
 @Component({
@@ -24,19 +24,19 @@ export class HomeBannerCarousel {
 
   constructor() {
     afterNextRender(() => {
-      this.strip().nativeElement.addEventListener('scroll', () => this.notice(), { passive: true });
-      this.play();
+      this.strip().nativeElement.addEventListener('scroll', () => this.updateCurrentBanner(), { passive: true });
+      this.restartAutoplay();
     });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
   }
 
-  protected nameOf = (index: number) =>
+  protected bannerLabel = (index: number) =>
     `${translate('Image')} ${index + 1} ${translate('of')} ${this.banners().length}`;
 
-  protected show(index: number): void {
+  protected slideToBanner(index: number): void {
     const strip = this.strip().nativeElement;
-    const startOf = (element: Element) => element.getBoundingClientRect().left;
-    const left = startOf(strip.children[index]) - startOf(strip);
+    const leftEdgeOf = (element: Element) => element.getBoundingClientRect().left;
+    const left = leftEdgeOf(strip.children[index]) - leftEdgeOf(strip);
     // `scrollIntoView` would also scroll the screen back to the banners, and `scrollBy` would stop at the next banner.
     strip.scrollTo({ left: strip.scrollLeft + left, behavior: 'instant' });
     if (isMotionUnwanted()) return;
@@ -47,22 +47,22 @@ export class HomeBannerCarousel {
   }
 
   /** Shows the next banner after the interval, which starts anew when the shopper touches or scrolls the banners. */
-  protected play(): void {
+  protected restartAutoplay(): void {
     clearTimeout(this.timer);
     this.zone.runOutsideAngular(() => {
       this.timer = setTimeout(() => {
-        if (mayTurn(this.element)) this.show((this.current + 1) % this.banners().length);
-        this.play();
+        if (mayAutoAdvance(this.element)) this.slideToBanner((this.current + 1) % this.banners().length);
+        this.restartAutoplay();
       }, this.interval());
     });
   }
 
-  private notice(): void {
+  private updateCurrentBanner(): void {
     const { scrollLeft, clientWidth } = this.strip().nativeElement;
     // The banners have no width if the shopper has just left the screen.
     if (!clientWidth) return;
     const index = Math.round(Math.abs(scrollLeft) / clientWidth);
     if (index !== this.current) this.zone.run(() => (this.current = index));
-    this.play();
+    this.restartAutoplay();
   }
 }

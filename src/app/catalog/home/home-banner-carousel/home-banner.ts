@@ -8,7 +8,7 @@ import { Links } from '../../../frame/routing/links';
   selector: 'home-banner',
   template: `
     @if (banner().href; as href) {
-      <button type="button" (click)="follow(href)">
+      <button type="button" (click)="openAndTrackBanner(href)">
         <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
       </button>
     } @else {
@@ -56,7 +56,7 @@ export class HomeBanner {
   private readonly promotions = inject(Promotions);
   readonly banner = input.required<Banner>();
 
-  protected follow(href: string): void {
+  protected openAndTrackBanner(href: string): void {
     this.links.goToBannerHref(href);
     this.promotions.firePromotionEvent(this.banner(), 'home page banner');
   }

@@ -6,9 +6,9 @@ import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
-import { mayTurn } from '../../../frame/motion';
+import { mayAutoAdvance } from '../../../frame/motion';
 import { quietly } from '../../../frame/quietly';
-import { whenBack } from '../../../frame/when-back';
+import { onReturnToApp } from '../../../frame/when-back';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
@@ -54,23 +54,23 @@ export class HomePageBubble {
   constructor() {
     const { destroyRef } = this;
     const events = inject(Events);
-    const refresh = () => void this.refresh();
-    const keepRoom = () => void this.refresh(true);
-    events.on('login', keepRoom, destroyRef);
-    const lose = () => {
+    const refresh = () => void this.loadOrderAndMessage();
+    const refreshWithPlaceholder = () => void this.loadOrderAndMessage(true);
+    events.on('login', refreshWithPlaceholder, destroyRef);
+    const hideOrderAndRefresh = () => {
       this.hasOrder = false;
       refresh();
     };
-    events.on('logout', lose, destroyRef);
-    events.on('orders.cancelOrder', lose, destroyRef);
-    events.on('editOrder.polling', order => isOrderOpen(order) || lose(), destroyRef);
+    events.on('logout', hideOrderAndRefresh, destroyRef);
+    events.on('orders.cancelOrder', hideOrderAndRefresh, destroyRef);
+    events.on('editOrder.polling', order => isOrderOpen(order) || hideOrderAndRefresh(), destroyRef);
     // Another device may have placed an order meanwhile. An order that is already shown updates itself.
-    whenBack(() => this.hasOrder || refresh());
+    onReturnToApp(() => this.hasOrder || refresh());
     destroyRef.onDestroy(() => {
       clearTimeout(this.timer);
       clearTimeout(this.nextTry);
     });
-    keepRoom();
+    refreshWithPlaceholder();
   }
 
   protected get message(): Message | undefined {
@@ -78,7 +78,7 @@ export class HomePageBubble {
   }
 
   /** The message's text without its markup. Shown until the code for the markup is loaded. */
-  protected get words(): string | null {
+  protected get plainMessageText(): string | null {
     const lines = (this.message?.text ?? '').replace(/\s+/g, ' ').replace(/<br\b|<\/(p|div|li|h\d)>/gi, '\n$&');
     return new DOMParser().parseFromString(lines, 'text/html').body.textContent;
   }
@@ -95,55 +95,58 @@ export class HomePageBubble {
   /**
    * Shows the message instead of the order, or the reverse. As there are only two, "Previous" and "Next" do the same.
    */
-  protected flip(): void {
+  protected showOtherPage(): void {
     this.currentNum = 1 - this.currentNum;
-    this.restart();
+    this.restartPageTimer();
   }
 
   protected close(): void {
     isClosed = true;
   }
 
-  protected grab(event: TouchEvent): void {
+  protected startSwipe(event: TouchEvent): void {
     this.startX = event.changedTouches[0].clientX;
   }
 
-  protected release(event: TouchEvent): void {
+  protected endSwipe(event: TouchEvent): void {
     const isSwipe = Math.abs(event.changedTouches[0].clientX - this.startX) > 40;
-    if (isSwipe && this.hasOrder && this.message) this.flip();
+    if (isSwipe && this.hasOrder && this.message) this.showOtherPage();
   }
 
-  private async refresh(keepsRoom = this.isWaiting): Promise<void> {
+  private async loadOrderAndMessage(keepsRoom = this.isWaiting): Promise<void> {
     clearTimeout(this.nextTry);
     const time = ++this.timesAsked;
     // Whether the response is out of date: a newer request has been sent, or the shopper has left the screen.
-    const isOld = () => this.destroyRef.destroyed || time !== this.timesAsked;
+    const isOutdated = () => this.destroyRef.destroyed || time !== this.timesAsked;
     const asked = this.session.getUserLoginData() && this.orders.getLastOrder({ fireAndForgot: true });
     quietly(asked);
     this.isWaiting = keepsRoom && !!asked && !this.showBubble;
     try {
       // Doesn't wait if the settings are cached, because a message that appears later moves everything below it.
-      const retailer = this.retailer.current ?? (await this.retailer.getRetailerSettings());
+      const retailer = this.retailer.latestSettings ?? (await this.retailer.getRetailerSettings());
       const messages = retailer.homePageMessages ?? [];
       this.hpMessages = Object.fromEntries(messages.map(message => [message.languageId, message]));
       const order = asked && (await asked);
       const isOpen = !!order && isOrderOpen(order) && !!this.session.getUserLoginData();
-      if (isOld()) return;
+      if (isOutdated()) return;
       if (isOpen) this.orders.lastOrder = order;
       if (asked) this.orders.hadOpenOrder = isOpen;
       this.hasOrder = isOpen;
-      this.restart();
+      this.restartPageTimer();
     } catch (error) {
-      if (isOld()) return;
+      if (isOutdated()) return;
       clearTimeout(this.nextTry);
-      if (isOutage(error)) this.nextTry = setTimeout(() => void this.refresh(), ASK_AGAIN_AFTER);
+      if (isOutage(error)) this.nextTry = setTimeout(() => void this.loadOrderAndMessage(), ASK_AGAIN_AFTER);
     }
     this.isWaiting = false;
   }
 
-  private restart(): void {
+  private restartPageTimer(): void {
     clearTimeout(this.timer);
     if (!this.hasOrder || !this.message) return;
-    this.timer = setTimeout(() => (mayTurn(this.element) ? this.flip() : this.restart()), FLIP_EVERY);
+    this.timer = setTimeout(
+      () => (mayAutoAdvance(this.element) ? this.showOtherPage() : this.restartPageTimer()),
+      FLIP_EVERY,
+    );
   }
 }

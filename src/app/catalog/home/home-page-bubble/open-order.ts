@@ -29,7 +29,7 @@ export class OpenOrder {
     return this.widget.order?.branchAreaTypeId === BRANCH_AREA_TYPES.PICKUP;
   }
 
-  protected get isWithinDays(): boolean {
+  protected get isDeliveredWithinDays(): boolean {
     return this.widget.order?.deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
   }
 
@@ -41,13 +41,13 @@ export class OpenOrder {
   }
 
   /** "Today", "Tomorrow" or the name of the day. */
-  protected get day(): string {
+  protected get deliveryDay(): string {
     const { widget } = this;
     if (widget.isDeliveryToday()) return translate('Today');
     return widget.isDeliveryToday(1) ? translate('Tomorrow') : weekday(widget.order!.shippingTimeFrom);
   }
 
-  protected get steps(): { name: string; icon: string; done: boolean }[] {
+  protected get statusSteps(): { name: string; icon: string; done: boolean }[] {
     const { order } = this.widget;
     const { RECEIVED, READY } = ORDER_STATUS_STAGES;
     const icon = (name: string) => `qv-icons-order-status-${name}`;
@@ -62,7 +62,7 @@ export class OpenOrder {
    * Whether to show the ordinary button to edit the order, or with `isPremium` the one below "Forgot Something?". If
    * the retailer offers express delivery, express orders get neither button, and all others get both.
    */
-  protected canEdit(isPremium: boolean): boolean {
+  protected showsEditButton(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
     return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;

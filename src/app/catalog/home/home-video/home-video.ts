@@ -1,9 +1,9 @@
 import { Component, DestroyRef, ElementRef, NgZone, afterNextRender, inject, input, viewChild } from '@angular/core';
 import type { HomePagePicture } from '../../../frame/config/types';
-import { attach } from './play';
+import { attachVideo } from './play';
 import { isMotionUnwanted } from '../../../frame/motion';
 
-/** The first picture may appear this long after the video's `play` event. */
+/** The first picture may appear this long after the video's `loadAndPlay` event. */
 const FIRST_PICTURE_MS = 200;
 
 /** The retailer's video, without sound. It plays while it is visible. Until then, only its still picture is loaded. */
@@ -31,46 +31,46 @@ export class HomeVideo {
   private isSeen = false;
 
   constructor() {
-    if (isUnwanted()) this.failed = true;
-    else afterNextRender(() => this.watch());
+    if (isVideoUnwanted()) this.failed = true;
+    else afterNextRender(() => this.playWhileVisible());
   }
 
-  private watch(): void {
+  private playWhileVisible(): void {
     const element = this.player().nativeElement;
     element.addEventListener('play', () => {
       setTimeout(() => this.zone.run(() => (this.videoIsPlaying = !this.failed)), FIRST_PICTURE_MS);
     });
-    element.addEventListener('error', () => this.fail());
+    element.addEventListener('error', () => this.markFailed());
     const observer = new IntersectionObserver(entries => {
       this.isSeen = entries.at(-1)!.isIntersecting;
-      if (this.isSeen) void this.play(element);
+      if (this.isSeen) void this.loadAndPlay(element);
       else element.pause();
     });
     observer.observe(this.host);
     this.destroyRef.onDestroy(() => observer.disconnect());
   }
 
-  private async play(element: HTMLVideoElement): Promise<void> {
+  private async loadAndPlay(element: HTMLVideoElement): Promise<void> {
     try {
-      await (this.attached ??= this.attach(element));
+      await (this.attached ??= this.loadVideo(element));
       if (this.isSeen && !this.failed) await element.play();
     } catch {
       // Some phones don't let videos start by themselves, to save power. The still picture remains.
     }
   }
 
-  private async attach(element: HTMLVideoElement): Promise<void> {
+  private async loadVideo(element: HTMLVideoElement): Promise<void> {
     try {
-      const detach = await attach(element, this.video().url, () => this.fail());
+      const detach = await attachVideo(element, this.video().url, () => this.markFailed());
       // The shopper may have left the screen while the player was loading.
       if (this.destroyRef.destroyed) detach();
       else this.destroyRef.onDestroy(detach);
     } catch {
-      this.fail();
+      this.markFailed();
     }
   }
 
-  private fail(): void {
+  private markFailed(): void {
     this.zone.run(() => {
       this.failed = true;
       this.videoIsPlaying = false;
@@ -79,7 +79,7 @@ export class HomeVideo {
 }
 
 /** Whether the video shouldn't play, because the shopper wants less motion, or wants to save data. */
-function isUnwanted(): boolean {
+function isVideoUnwanted(): boolean {
   const { connection } = navigator as { connection?: { saveData?: boolean } };
   return !!connection?.saveData || isMotionUnwanted();
 }

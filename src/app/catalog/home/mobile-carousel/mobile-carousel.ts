@@ -21,7 +21,7 @@ export class QvMobileCarousel {
   protected readonly name = name;
   protected readonly innerUrl = innerUrl;
 
-  protected get carousels(): HomePageComponent[] {
+  protected get visibleCarousels(): HomePageComponent[] {
     return this.qvModel()
       .map(({ data }) => data)
       .filter(({ isPlaceOnTop }) => !!isPlaceOnTop === this.qvShowTop());

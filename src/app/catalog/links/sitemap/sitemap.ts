@@ -47,7 +47,7 @@ export class SitemapCtrl {
     if (this.isLoggedIn) void this.user.refresh();
   }
 
-  protected nameOf({ names, name: single }: Category): string {
+  protected categoryName({ names, name: single }: Category): string {
     return name(names) || (single ? translate(single) : '');
   }
 
@@ -55,7 +55,7 @@ export class SitemapCtrl {
     return !!this.session.getUserLoginData();
   }
 
-  protected get pages(): Page[] {
+  protected get availablePages(): Page[] {
     const { retailer } = this.config;
     if (!retailer) return [];
     const { settings, loyaltyClubDriver: driver, branches } = retailer;

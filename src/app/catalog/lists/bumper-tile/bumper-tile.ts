@@ -24,19 +24,19 @@ export class BumperTile {
   readonly bumper = input.required<Bumper>();
   protected readonly images = IMAGES_PATHS;
 
-  protected openRecipe(): void {
+  protected openAndTrackRecipe(): void {
     const { id, events } = this.bumper();
     this.promotions.firePromotionEvent(this.bumper(), 'recipe');
     const params = { recipe: id, events: events ? JSON.stringify(events) : null };
     quietly(this.urlDialogs.setDialogParams(params));
   }
 
-  protected followBanner(): void {
+  protected openAndTrackBanner(): void {
     this.links.goToBannerHref(this.bumper().url);
     this.promotions.firePromotionEvent(this.bumper(), 'banner');
   }
 
-  protected play(): void {
+  protected playAndTrackVideo(): void {
     this.bumper().isPlaying = true;
     this.promotions.firePromotionEvent(this.bumper(), 'video');
   }

@@ -63,17 +63,17 @@ export class ProductList implements DoCheck {
     const hasGrown = this.seen?.length !== list.length;
     this.seen = { list, length: list.length };
     const products = list.filter(isProduct);
-    if (this.mode() === 'landscape' && hasGrown && !this.isFromRecommendationPopup()) this.tell(products);
-    if (this.isFromRecommendationPopup()) this.showWhatIsInCart(products);
-    if (this.byFamily()) this.groups = byFamily(products);
+    if (this.mode() === 'landscape' && hasGrown && !this.isFromRecommendationPopup()) this.numberAndReport(products);
+    if (this.isFromRecommendationPopup()) this.syncSuggestionsWithCart(products);
+    if (this.byFamily()) this.groups = groupByFamily(products);
   }
 
-  private tell(products: Product[]): void {
+  private numberAndReport(products: Product[]): void {
     setProductIndexPosition(products);
     if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }
 
-  private showWhatIsInCart(products: Product[]): void {
+  private syncSuggestionsWithCart(products: Product[]): void {
     const lines = this.cart.getLines();
     for (const suggestion of products.flatMap(({ _suggestions = [] }) => _suggestions)) {
       Object.assign(suggestion, lines.find(({ product }) => product.id === suggestion.id)?.product);
@@ -81,7 +81,7 @@ export class ProductList implements DoCheck {
   }
 }
 
-function byFamily(products: Product[]): Group[] {
+function groupByFamily(products: Product[]): Group[] {
   const byId = new Map<number | undefined, Product[]>();
   for (const product of products) {
     const id = product.family?.id;

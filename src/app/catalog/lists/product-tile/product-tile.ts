@@ -6,7 +6,7 @@ import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
-import { isForTab } from '../../../frame/routing/links';
+import { opensElsewhere } from '../../../frame/routing/links';
 import { CATEGORIES_TYPES, CategoriesType } from '../../../product/enums';
 import type { ListContext } from '../../../product/list-context';
 import { PermanentFilters } from '../../../product/permanent-filters';
@@ -84,21 +84,21 @@ export class QvProductTile implements OnInit {
   }
 
   /** Whether this is one of the home screen's small tiles. */
-  protected get isHome(): boolean {
+  protected get isSmallHomeTile(): boolean {
     return this.componentType() !== undefined && !this.isLarge;
   }
 
-  protected get line(): CartLine | undefined {
+  protected get cartLine(): CartLine | undefined {
     const line = this.productsContext().getLine(this.product());
     return line?.removed ? undefined : line;
   }
 
-  protected get isOut(): boolean {
+  protected get isShownOutOfStock(): boolean {
     return isShowOutOfStock(this.product());
   }
 
   /** Whether the product can't be added, because it is out of stock and there are replacements for it. */
-  protected get isBlocked(): boolean {
+  protected get isAddingBlocked(): boolean {
     const { branch, _suggestions } = this.product();
     return !!branch?.isOutOfStock && !!_suggestions;
   }
@@ -113,24 +113,24 @@ export class QvProductTile implements OnInit {
     return this.boostProductTags() ?? this.permanentFilters.productTags;
   }
 
-  protected get estimate(): string {
-    return estimatedWeight(this.product(), this.line?.quantity);
+  protected get weightEstimate(): string {
+    return estimatedWeight(this.product(), this.cartLine?.quantity);
   }
 
-  protected get context(): ListContext {
+  protected get listContext(): ListContext {
     const [source, index] = [this.source(), this.itemPosition()];
     return { source, index, componentPosition: this.componentPosition(), componentType: this.componentType() };
   }
 
-  protected open(event?: MouseEvent): void {
-    if (event && isForTab(event)) return;
+  protected openProductDialog(event?: MouseEvent): void {
+    if (event && opensElsewhere(event)) return;
     event?.preventDefault();
-    quietly(this.productDialog.goToProductDialog(this.product(), this.context));
+    quietly(this.productDialog.goToProductDialog(this.product(), this.listContext));
   }
 
-  protected add(): void {
+  protected addToCart(): void {
     const product = this.product();
-    this.productsContext().addProduct(product, this.context);
+    this.productsContext().addProduct(product, this.listContext);
     void this.cart.removeOOS(product);
   }
 }

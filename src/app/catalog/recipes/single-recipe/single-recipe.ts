@@ -1,6 +1,6 @@
 import { Component, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
-import { whatFailed } from '../../../frame/api/outage';
+import { outageText } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
@@ -13,7 +13,7 @@ import { Root } from '../../../frame/root';
 import { NativeShellService } from '../../../frame/shell/native-shell-service';
 import { task } from '../../../frame/task';
 import type { Product } from '../../../product/product';
-import { countAdConversions } from '../../lists/ad-conversions';
+import { trackAdConversions } from '../../lists/ad-conversions';
 import { ProductList } from '../../lists/product-list/product-list';
 import { IngredientTextPipe } from '../ingredient-text';
 import { QvRecipeService } from '../qv-recipe-service';
@@ -52,7 +52,7 @@ export class SingleRecipeCtrl implements OnInit {
   protected productIngredients: ProductIngredient[] = [];
   protected showDetailsSection = false;
   /** Whether the dialog shows the products instead of the directions. */
-  protected showsProducts = !!inject(OpenDialog).keep('products', (): boolean => this.showsProducts);
+  protected showsProducts = !!inject(OpenDialog).keepForBack('products', (): boolean => this.showsProducts);
   protected readonly backClose = () => void this.urlDialogs.backClose();
 
   constructor() {
@@ -60,7 +60,7 @@ export class SingleRecipeCtrl implements OnInit {
       this.productIngredients.some(
         ({ ingredient, products }) => ingredient.conversionCount && products.includes(product),
       );
-    countAdConversions(isOfRecipe);
+    trackAdConversions(isOfRecipe);
   }
 
   ngOnInit(): void {
@@ -82,6 +82,6 @@ export class SingleRecipeCtrl implements OnInit {
   }
 
   protected readonly saveRecipe = task(() =>
-    this.paper.save(this.recipe()).catch(() => this.design.alert(whatFailed())),
+    this.paper.downloadAsPicture(this.recipe()).catch(() => this.design.alert(outageText())),
   );
 }

@@ -8,7 +8,7 @@ import { NamePipe } from '../../../frame/filters/name';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
-import { numberIn } from '../../../frame/typed';
+import { parseDecimal } from '../../../frame/typed';
 import { FORM } from '../../../frame/widgets/checked';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 import type { Category } from '../../categories/category';
@@ -17,7 +17,7 @@ import { Tree } from '../../categories/tree';
 const LONGEST = 200;
 
 /** Removes characters that could be part of HTML. */
-const cleaned = (name: string) => name.replace(/[<>=]/g, '').trim();
+const withoutHtmlCharacters = (name: string) => name.replace(/[<>=]/g, '').trim();
 
 /**
  * The dialog in which the shopper describes a product that the search didn't find, and adds it to the cart as a text.
@@ -41,12 +41,12 @@ export class MissingProduct implements OnInit {
   protected category?: Category;
   protected categories: Category[] = [];
 
-  protected readonly isNamed = (name: string): string | undefined => {
-    if (!cleaned(name)) return translate('Please enter name');
+  protected readonly nameCheck = (name: string): string | undefined => {
+    if (!withoutHtmlCharacters(name)) return translate('Please enter name');
     return name.length > LONGEST ? translate('Please enter a name with less than 200 characters') : undefined;
   };
-  protected readonly isCounted = (quantity: string): string | undefined =>
-    numberIn(quantity) ? undefined : translate('Please enter quantity');
+  protected readonly quantityCheck = (quantity: string): string | undefined =>
+    parseDecimal(quantity) ? undefined : translate('Please enter quantity');
 
   ngOnInit(): void {
     this.name = this.query();
@@ -55,7 +55,7 @@ export class MissingProduct implements OnInit {
   }
 
   protected readonly addPseudoProduct = task(async () => {
-    const quantity = numberIn(this.quantity)!;
+    const quantity = parseDecimal(this.quantity)!;
     const line = { quantity, isPseudo: true, product: this.product() };
     const added = await this.cart.addLine(line, null, { source: 'Replacements Pop Up' });
     if (added && added !== line) {
@@ -68,7 +68,7 @@ export class MissingProduct implements OnInit {
 
   private product(): Product {
     const { category } = this;
-    const name = cleaned(this.name);
+    const name = withoutHtmlCharacters(this.name);
     return {
       id: name,
       name,

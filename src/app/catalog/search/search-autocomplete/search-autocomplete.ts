@@ -72,9 +72,9 @@ const PRODUCTS = 10;
   styleUrl: './search-autocomplete.scss',
   host: {
     '[class.shown]': 'shown',
-    '(document:focusin)': 'moved($event)',
-    '(document:click)': 'moved($event)',
-    '(document:keydown.escape)': 'escape($event)',
+    '(document:focusin)': 'updatePanelFocus($event)',
+    '(document:click)': 'updatePanelFocus($event)',
+    '(document:keydown.escape)': 'closeOnEscape($event)',
   },
 })
 export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
@@ -140,32 +140,32 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     // After Escape, the field still has the focus, so a click on it emits no "focus" event.
     field.addEventListener('click', () => this.isChosen && this.focus(), ended);
     // Waits until the focus has arrived at the next element, which may be in the panel.
-    field.addEventListener('blur', () => setTimeout(() => this.blur()), ended);
+    field.addEventListener('blur', () => setTimeout(() => this.leaveField()), ended);
     // A shopper who scrolls the suggestions wants to see them. Moving the focus to the panel closes the phone's
     // keyboard.
-    const scrolled = () => document.activeElement === field && this.panel().nativeElement.focus();
-    this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', scrolled, { passive: true }));
+    const focusPanel = () => document.activeElement === field && this.panel().nativeElement.focus();
+    this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', focusPanel, { passive: true }));
     if (document.activeElement === field) this.focus();
-    this.events.on('historyBack', () => this.isBelowDialog || this.leave(), this.destroyed);
+    this.events.on('historyBack', () => this.isBelowDialog || this.closeAndEmitLeft(), this.destroyed);
     // The browser's "back" closes only the panel, and `BackButton` cancels the step back. This listener has to run
     // before that one. Any other step leads to another screen and closes the panel as well, so that `BackButton`
     // doesn't cancel a "back" from there.
-    const stepped = (transition: Transition) => {
+    const closeOnTransition = (transition: Transition) => {
       if (!this.isVisible) return;
       const isBack = transition.originalTransition().options().source === 'url';
-      if (isBack && this.root.isSearchAutocompleteShown) this.leave();
-      else if (!transition.dynamic() && !(isBack && this.isBelowGuard)) this.isChosen = true;
+      if (isBack && this.root.isSearchAutocompleteShown) this.closeAndEmitLeft();
+      else if (!transition.dynamic() && !(isBack && this.isBackHandledByDialog)) this.isChosen = true;
     };
-    this.destroyed.onDestroy(this.transitions.onStart({}, stepped, { priority: 30 }) as () => void);
+    this.destroyed.onDestroy(this.transitions.onStart({}, closeOnTransition, { priority: 30 }) as () => void);
   }
 
   ngOnChanges({ query }: SimpleChanges): void {
-    if (query && !query.firstChange && this.isFieldFocused) this.requestSoon();
+    if (query && !query.firstChange && this.isFieldFocused) this.reopenAndRequest();
   }
 
   ngDoCheck(): void {
     this.field().setAttribute('aria-expanded', String(this.shown));
-    if (this.shown) this.stopListening ??= onCloseRequest(() => this.leave());
+    if (this.shown) this.stopListening ??= onCloseRequest(() => this.closeAndEmitLeft());
     else {
       this.stopListening?.();
       this.stopListening = undefined;
@@ -176,7 +176,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   }
 
   protected get shown(): boolean {
-    return (!!this.answer || this.isWaiting) && (this.isFieldFocused || this.isPanelFocused) && !this.isChosen;
+    return (!!this.answer || this.showsOldResults) && (this.isFieldFocused || this.isPanelFocused) && !this.isChosen;
   }
 
   protected get isVisible(): boolean {
@@ -184,19 +184,19 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   }
 
   /** Whether a dialog covers the panel and handles "back" itself. */
-  private get isBelowGuard(): boolean {
+  private get isBackHandledByDialog(): boolean {
     const dialog = this.isBelowDialog ? this.design.activeDialog : null;
     return !!dialog && !dialog.options.dontPreventRouteChange;
   }
 
   /** Whether the visible results belong to an earlier text. */
-  protected get isWaiting(): boolean {
+  protected get showsOldResults(): boolean {
     return this.settled !== this.query();
   }
 
   protected get rules(): Rule[] {
-    const sort = ({ sort, rule }: Rule) => sort ?? rule?.sort ?? 0;
-    return [...(this.answer?.suggestions?.rules ?? [])].sort((a, b) => sort(a) - sort(b));
+    const sortNumber = ({ sort, rule }: Rule) => sort ?? rule?.sort ?? 0;
+    return [...(this.answer?.suggestions?.rules ?? [])].sort((a, b) => sortNumber(a) - sortNumber(b));
   }
 
   protected get categories(): Shortcut[] {
@@ -212,16 +212,17 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
 
   /** Opens the search screen with the typed text, for all products or only for specials. */
   protected search(filter?: 'specials'): void {
-    this.open({ query: this.query(), filter });
+    this.openSearchScreen({ query: this.query(), filter });
   }
 
   /** Opens the search screen with the typed text, for one category or brand. */
   protected searchByFilters(type: 'category' | 'brand', shortcut: Shortcut): void {
     const [query, title] = [this.query(), this.titleOf(shortcut)];
     const ids = typeof shortcut === 'string' ? undefined : [shortcut.id];
-    if (!ids) this.open({ query: type === 'brand' ? title : query });
-    else if (type === 'brand') this.open({ query: '', title, filters: { brand: ids, queryInBrand: query } });
-    else this.open({ query, title, filters: { category: ids } });
+    if (!ids) this.openSearchScreen({ query: type === 'brand' ? title : query });
+    else if (type === 'brand')
+      this.openSearchScreen({ query: '', title, filters: { brand: ids, queryInBrand: query } });
+    else this.openSearchScreen({ query, title, filters: { category: ids } });
   }
 
   protected hide(): void {
@@ -229,7 +230,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.field().blur();
   }
 
-  private leave(): void {
+  private closeAndEmitLeft(): void {
     this.isChosen = true;
     this.left.emit();
   }
@@ -238,7 +239,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
    * Closes the panel on Escape. Otherwise, keyboard users would have to go through all suggestions to reach the
    * controls after the field.
    */
-  protected escape(event: Event): void {
+  protected closeOnEscape(event: Event): void {
     if (!this.shown) return;
     // By default, Escape would empty the field.
     event.preventDefault();
@@ -248,28 +249,28 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   }
 
   /** Remembers whether the shopper is using the panel or a dialog above it. In both cases, the panel stays open. */
-  protected moved(event: Event): void {
+  protected updatePanelFocus(event: Event): void {
     const isInDialog = !!(event.target as Element).closest?.('.cdk-overlay-container');
     this.isBelowDialog = isInDialog && this.isVisible;
     this.isPanelFocused = event.composedPath().includes(this.host);
   }
 
-  private open(params: { query: string; filter?: string; filters?: object; title?: string }): void {
+  private openSearchScreen(params: { query: string; filter?: string; filters?: object; title?: string }): void {
     this.hide();
     void this.state.go('app.search', { filter: null, filters: null, title: null, sort: null, ...params });
   }
 
   private focus(): void {
     this.isFieldFocused = true;
-    this.requestSoon();
+    this.reopenAndRequest();
   }
 
-  private blur(): void {
+  private leaveField(): void {
     this.isFieldFocused = false;
     if (!this.isPanelFocused) clearTimeout(this.timer);
   }
 
-  private requestSoon(): void {
+  private reopenAndRequest(): void {
     clearTimeout(this.timer);
     this.isChosen = false;
     this.timer = setTimeout(() => void this.request(), this.threshold());
@@ -302,7 +303,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.answer = answer;
     this.isSearchResult = this.query().length >= SHORTEST;
     const { products, items = [] } = answer.suggestions?.suggestProducts ?? {};
-    this.products = this.cart.showProducts(products ?? items);
+    this.products = this.cart.getProductsWithReplacements(products ?? items);
     const context = { searchTerm: query, resultsCount: this.products.length };
     for (const product of this.products) product.itemsData = context;
     setLiveAlert('Found X results for your search', this.products.length);

@@ -5,7 +5,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
 import { FORM } from '../../../frame/widgets/checked';
-import { isListNamed } from '../list-name';
+import { listNameCheck } from '../list-name';
 
 /** Lets the shopper choose a list or create one, and adds a product or the products of an order to it. */
 @Component({
@@ -26,7 +26,7 @@ export class ImportToShoppingListDialog implements OnInit {
   protected isCreateNewList = true;
   protected newListName = '';
   protected chosenList?: number;
-  protected readonly isNamed = isListNamed;
+  protected readonly isNamed = listNameCheck;
   /** The list that was created last. If adding the products to it has failed, the next try uses it again. */
   private made?: { name: string; id: number };
 
@@ -40,11 +40,11 @@ export class ImportToShoppingListDialog implements OnInit {
   }
 
   protected readonly save = task(async () => {
-    await this.add()(this.isCreateNewList ? await this.newList() : this.chosenList!);
+    await this.add()(this.isCreateNewList ? await this.createListOnce() : this.chosenList!);
     this.dialog.hide(true);
   });
 
-  private async newList(): Promise<number> {
+  private async createListOnce(): Promise<number> {
     const name = this.newListName.trim();
     if (this.made?.name !== name) this.made = { name, id: await this.create()(name) };
     return this.made.id;

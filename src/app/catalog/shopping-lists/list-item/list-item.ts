@@ -10,7 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import type { SoldBy } from '../../../product/product';
 import { ProductDialog } from '../../../product/product-dialog';
-import { amountAs, isSoldEitherWay } from '../../../product/sale-unit';
+import { convertQuantity, isSoldEitherWay } from '../../../product/sale-unit';
 import { isShowOutOfStock } from '../../../cart/stock';
 import { PRODUCT_PARTS } from '../../product-parts';
 import { Direction, ListItem, lineInCart } from '../items';
@@ -47,31 +47,31 @@ export class ListItemRow {
   readonly changed = output();
   readonly propertyChanged = output();
 
-  protected get held(): CartLine | undefined {
+  protected get cartLine(): CartLine | undefined {
     return lineInCart(this.cart, this.item(), this.isOnce());
   }
 
-  protected get isEitherWay(): boolean {
+  protected get canSwitchUnit(): boolean {
     const { isCase, product } = this.item();
     return !isCase && isSoldEitherWay(product);
   }
 
-  protected take(event: Step, direction?: Direction): void {
+  protected emitChange(event: Step, direction?: Direction): void {
     event.preventCart();
     if (direction) this.step.emit(direction);
     else this.changed.emit();
   }
 
   /** Switches the item between weight and units, and converts its quantity. */
-  protected readonly toWeight = (): void => this.change('Weight');
-  protected readonly toUnits = (): void => this.change('Unit');
+  protected readonly switchToWeight = (): void => this.switchSoldBy('Weight');
+  protected readonly switchToUnits = (): void => this.switchSoldBy('Unit');
 
-  private change(soldBy: SoldBy): void {
+  private switchSoldBy(soldBy: SoldBy): void {
     const item = this.item();
-    item.quantity = amountAs(soldBy, item);
+    item.quantity = convertQuantity(soldBy, item);
   }
 
-  protected get isOut(): boolean {
+  protected get isOutOfStock(): boolean {
     return isShowOutOfStock(this.item());
   }
 

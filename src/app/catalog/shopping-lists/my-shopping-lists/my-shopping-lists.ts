@@ -2,8 +2,8 @@ import { Component, ElementRef, OnInit, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { AnchorUISref, UISref } from '@uirouter/angular';
 import { Cart } from '../../../cart/cart';
-import { readAnew } from '../../../cart/sync/settled';
-import { whatFailed } from '../../../frame/api/outage';
+import { readCartAgain } from '../../../cart/sync/settled';
+import { outageText } from '../../../frame/api/outage';
 import type { ApiOptions } from '../../../frame/api/types';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -14,7 +14,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { IMAGES_PATHS } from '../../../frame/images';
 import { succeeds } from '../../../frame/succeeds';
 import { task } from '../../../frame/task';
-import { whenOld } from '../../../frame/when-back';
+import { refreshWhenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
@@ -49,16 +49,16 @@ export class MyShoppingListsCtrl implements OnInit {
   private latest?: Promise<unknown>;
 
   constructor() {
-    whenOld(() => this.read({ fireAndForgot: true }));
+    refreshWhenOld(() => this.loadLists({ fireAndForgot: true }));
   }
 
   ngOnInit(): void {
     void this.load();
   }
 
-  protected readonly load = task(() => this.read({ ownLoading: !this.myShoppingLists }));
+  protected readonly load = task(() => this.loadLists({ ownLoading: !this.myShoppingLists }));
 
-  private async read(options: ApiOptions): Promise<void> {
+  private async loadLists(options: ApiOptions): Promise<void> {
     const asked = (this.latest = this.lists.getLists(options));
     const { shopLists } = await asked;
     // The configuration says whether the link to the usually purchased products stands above the lists.
@@ -76,15 +76,15 @@ export class MyShoppingListsCtrl implements OnInit {
 
   protected async createNewList(): Promise<void> {
     const load = () => import('../new-shopping-list-dialog').then(m => m.NewShoppingListDialog);
-    const create = async (name: string, isAdd: boolean) => {
-      if (isAdd) await this.readCart();
+    const createAndReload = async (name: string, isAdd: boolean) => {
+      if (isAdd) await this.refreshCartOrAlert();
       await this.lists.create(name, isAdd && !!this.cart.total.lines);
       // Loads the lists now instead of after the dialog, because the shopper may have closed it before the list was
       // created.
       void this.load();
     };
     try {
-      await this.design.dialog({ load, inputs: { create }, multiple: true });
+      await this.design.dialog({ load, inputs: { create: createAndReload }, multiple: true });
     } catch {
       return;
     }
@@ -95,9 +95,9 @@ export class MyShoppingListsCtrl implements OnInit {
    * Loads the cart again, because it may not be loaded yet, or another device may have changed it. Shows an alert and
    * rejects if this fails.
    */
-  private async readCart(): Promise<void> {
-    if (await readAnew(this.cart, this.events)) return;
-    void this.design.alert(whatFailed());
+  private async refreshCartOrAlert(): Promise<void> {
+    if (await readCartAgain(this.cart, this.events)) return;
+    void this.design.alert(outageText());
     throw undefined;
   }
 

@@ -28,10 +28,10 @@ async function open() {
   TestBed.overrideComponent(SingleShoppingListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({
     providers: [
-      { provide: MDesign, useValue: { allClosed: async () => undefined } },
+      { provide: MDesign, useValue: { waitUntilNoneBlocks: async () => undefined } },
       {
         provide: ShoppingList,
-        useValue: { request, getList: answer, removeItem, changeItem: answer, patchShopListItems: answer },
+        useValue: { request, getList: answer, removeItem, saveItemInBackground: answer, patchShopListItems: answer },
       },
       { provide: StateService, useValue: { go, params: { listId: 5 } } },
     ],
@@ -79,15 +79,15 @@ it('loading the list again updates its rows, unless the shopper changes one mean
   const { item, list, screen } = await open();
   const [row] = screen['allItems']!;
   list.items = [{ ...item(1), quantity: 3 }, item(2)];
-  await screen['renew']();
+  await screen['refreshUnlessChanging']();
   expect(screen['allItems']).toMatchObject([{ quantity: 3 }, { quantity: 1 }]);
   expect(screen['allItems']![0]).toBe(row);
 
   const late = { name: 'Week', items: list.items };
   const answer = new Promise<typeof late>(resolve => setTimeout(() => resolve(late), 50));
   vi.spyOn(TestBed.inject(ShoppingList), 'getList').mockReturnValueOnce(answer);
-  const renewing = screen['renew']();
-  screen['step'](row, 1);
+  const renewing = screen['refreshUnlessChanging']();
+  screen['changeQuantity'](row, 1);
   await expect(renewing).rejects.toBeUndefined();
   expect(row.quantity).toBe(4);
 });

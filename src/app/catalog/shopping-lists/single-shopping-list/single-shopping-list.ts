@@ -4,7 +4,7 @@ import { Cart } from '../../../cart/cart';
 import { SOURCES } from '../../../cart/enums';
 import { keyByLine, quantityInterval } from '../../../cart/line';
 import { LinesImport } from '../../../cart/lines-import';
-import { isGone, isOutage } from '../../../frame/api/outage';
+import { isNotFound, isOutage } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
@@ -12,24 +12,33 @@ import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
-import { givingWayTo } from '../../../frame/routing/giving-way';
+import { createReplacer } from '../../../frame/routing/giving-way';
 import { task } from '../../../frame/task';
 import { wait } from '../../../frame/wait';
-import { whenOld } from '../../../frame/when-back';
+import { refreshWhenOld } from '../../../frame/when-back';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
-import { moveUp } from '../../../frame/widgets/move-up';
+import { prepareRemoval } from '../../../frame/widgets/move-up';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { RowActionsSwipe } from '../../../frame/widgets/row-actions-swipe/row-actions-swipe';
 import { regularPrice } from '../../../product/filters';
 import type { PerLanguage, Product } from '../../../product/product';
-import { isUnitsWeighable, listedAs } from '../../../product/sale-unit';
+import { isUnitsWeighable, soldByInLists } from '../../../product/sale-unit';
 import { isProductOutOfStock, markStock } from '../../../cart/stock';
 import type { Sorter } from '../../filters/filters-manager';
 import type { SideFilter } from '../../filters/side-filter';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
-import { Direction, ListItem, haveProperties, lineInCart, listItems, propertyOf, stepped, toCartLine } from '../items';
-import { keepChoice } from '../kept-choice';
+import {
+  Direction,
+  ListItem,
+  ensurePropertiesChosen,
+  lineInCart,
+  toListItems,
+  chosenPropertyText,
+  quantityAfterTap,
+  toCartLine,
+} from '../items';
+import { restoreAndKeepChoice } from '../kept-choice';
 import { ListItemRow } from '../list-item/list-item';
 import { type ServerList, ShoppingList } from '../shopping-list';
 
@@ -68,7 +77,7 @@ export class SingleShoppingListCtrl {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly leave = givingWayTo('^');
+  private readonly leave = createReplacer('^');
   private readonly linesImport = inject(LinesImport);
   private readonly lists = inject(ShoppingList);
   private readonly state = inject(StateService);
@@ -78,7 +87,7 @@ export class SingleShoppingListCtrl {
   private readonly saves = new Map<ListItem, Promise<unknown>>();
   protected shoppingListName = '';
   protected allItems?: ListItem[];
-  private readonly ticks = keepChoice(`list ${this.listId}`, () => this.ticked);
+  private readonly ticks = restoreAndKeepChoice(`list ${this.listId}`, () => this.changedTicks);
   /** How many of the list's products are no longer sold. The shopper has already been told of these. */
   private gone = 0;
   private renewing?: Promise<void>;
@@ -99,13 +108,13 @@ export class SingleShoppingListCtrl {
     { name: 'name', title: 'Name' },
   ];
   protected orderProductsBy: Sorter = {};
-  protected readonly propertyOf = propertyOf;
+  protected readonly propertyOf = chosenPropertyText;
 
   constructor() {
-    const sendAll = () => this.sendAll();
+    const sendAll = () => this.sendAllUnsaved();
     addEventListener('pagehide', sendAll);
     this.destroyRef.onDestroy(() => removeEventListener('pagehide', sendAll));
-    whenOld(() => (this.renewing = this.renew()));
+    refreshWhenOld(() => (this.renewing = this.refreshUnlessChanging()));
     void this.load();
   }
 
@@ -118,26 +127,26 @@ export class SingleShoppingListCtrl {
 
   protected readonly load = task(async () => {
     const list = await this.lists.getList(this.listId, { ownLoading: true }).catch(this.leave);
-    if (list) this.take(list);
+    if (list) this.showList(list);
   });
 
   /**
    * Loads changes from other devices. Rejects if the shopper is changing the list, because the response would overwrite
    * that.
    */
-  private async renew(): Promise<void> {
+  private async refreshUnlessChanging(): Promise<void> {
     const { timesChanged } = this;
     const isChanging = () => !!this.saves.size || !this.allItems || this.allItems.some(({ isRemoving }) => isRemoving);
     if (this.isBusy || isChanging()) throw undefined;
     const list = await this.lists.getList(this.listId, { fireAndForgot: true }).catch(this.leave);
     if (isChanging() || timesChanged !== this.timesChanged) throw undefined;
-    if (list) this.take(list);
+    if (list) this.showList(list);
   }
 
-  private take(list: ServerList): void {
+  private showList(list: ServerList): void {
     // Updates existing items instead of replacing them, because the shopper may be using their rows.
     const before = new Map(this.allItems?.map(item => [keyByLine(item), item]));
-    const known = listItems(list.items).map(item =>
+    const known = toListItems(list.items).map(item =>
       Object.assign(before.get(keyByLine(item)) ?? item, { comments: undefined, ...item }),
     );
     for (const item of known) {
@@ -145,13 +154,13 @@ export class SingleShoppingListCtrl {
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
       // A quantity with decimals is a weight. Older lists may contain one even if lists now count the product in
       // pieces.
-      item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : listedAs(item.product);
+      item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : soldByInLists(item.product);
     }
     markStock(known);
     this.shoppingListName = list.name;
     this.allItems = known;
     this.isEmpty = !list.items.length;
-    this.arrange();
+    this.groupAndAddUp();
     void this.cart.setCartLineReplacements(known);
     const gone = list.items.length - known.length;
     if (gone > this.gone && !this.destroyRef.destroyed)
@@ -160,19 +169,19 @@ export class SingleShoppingListCtrl {
   }
 
   /** Groups and sorts the items, and calculates the totals. */
-  protected arrange(): void {
+  protected groupAndAddUp(): void {
     const items = this.allItems!;
-    this.groups = this.sortByMainCategories ? this.byMainCategory(items) : byCategory(items);
+    this.groups = this.sortByMainCategories ? this.groupByMainCategory(items) : groupByCategory(items);
     if (!this.sortByMainCategories) for (const group of this.groups) this.sort(group.items);
-    this.addUp();
+    this.updateTotals();
   }
 
-  private byMainCategory(items: ListItem[]): Group[] {
+  private groupByMainCategory(items: ListItem[]): Group[] {
     const groups = this.cart.sortByTree(this.cart.sortCartByCategories(items, [], true));
     return groups.map((items, at) => ({ id: at, names: items[0].mainCategoryNames, items }));
   }
 
-  private addUp(): void {
+  private updateTotals(): void {
     const items = this.allItems!;
     const inStock = items.filter(item => !isProductOutOfStock(item));
     const sum = (all: ListItem[], value: (item: ListItem) => number) => all.reduce((sum, item) => sum + value(item), 0);
@@ -184,7 +193,7 @@ export class SingleShoppingListCtrl {
   }
 
   /** How many of the items are already in the cart. */
-  protected get linesInCart(): number {
+  protected get countInCart(): number {
     return this.allItems!.filter(item => lineInCart(this.cart, item)).length;
   }
 
@@ -204,20 +213,20 @@ export class SingleShoppingListCtrl {
   }
 
   /** The ticks that the shopper has changed, by the keys of the items. */
-  private get ticked(): Record<string, boolean | undefined> {
+  private get changedTicks(): Record<string, boolean | undefined> {
     return this.allItems
       ? Object.fromEntries(this.allItems.map(item => [keyByLine(item), item.isChoosing]))
       : this.ticks;
   }
 
-  protected choose(item: ListItem): void {
+  protected toggleTick(item: ListItem): void {
     item.isChoosing = !this.isChoosing(item);
   }
 
-  protected step(item: ListItem, direction: Direction): void {
+  protected changeQuantity(item: ListItem, direction: Direction): void {
     // Keeps the item's quantity, which is still needed if the removal fails.
     if (direction < 0 && isProductOutOfStock(item)) return void this.removeItem(item);
-    item.quantity = stepped(item, direction);
+    item.quantity = quantityAfterTap(item, direction);
     this.quantityChanged(item);
   }
 
@@ -230,21 +239,21 @@ export class SingleShoppingListCtrl {
   /** Saves the item. Several changes of it are sent one after another, so that the back end keeps the last one. */
   protected save(item: ListItem): void {
     this.timesChanged++;
-    this.addUp();
-    if (!this.saves.has(item)) void this.send(item);
+    this.updateTotals();
+    if (!this.saves.has(item)) void this.sendChanges(item);
   }
 
-  private async send(item: ListItem): Promise<void> {
-    const said = () => `${item.quantity} ${item.productPropertyValueId}`;
+  private async sendChanges(item: ListItem): Promise<void> {
+    const valuesToSend = () => `${item.quantity} ${item.productPropertyValueId}`;
     let pause = SEND_AGAIN_AFTER;
-    for (let sent; sent !== said() && !item.isRemoving;) {
-      sent = said();
+    for (let sent; sent !== valuesToSend() && !item.isRemoving;) {
+      sent = valuesToSend();
       try {
-        const request = this.lists.changeItem(this.listId, item);
+        const request = this.lists.saveItemInBackground(this.listId, item);
         this.saves.set(item, request);
         await request;
       } catch (failure) {
-        if (isGone(failure)) await this.load();
+        if (isNotFound(failure)) await this.load();
         // Retries after an outage, but only while the screen is open. When it is opened again, it shows the back end's
         // data.
         if (!isOutage(failure) || this.destroyRef.destroyed) continue;
@@ -257,9 +266,9 @@ export class SingleShoppingListCtrl {
   }
 
   /** Sends all unsaved changes at once, because the page is being closed. */
-  private sendAll(): void {
+  private sendAllUnsaved(): void {
     for (const item of this.saves.keys()) {
-      if (!item.isRemoving) quietly(this.lists.changeItem(this.listId, item));
+      if (!item.isRemoving) quietly(this.lists.saveItemInBackground(this.listId, item));
     }
   }
 
@@ -277,34 +286,34 @@ export class SingleShoppingListCtrl {
       // The item is still on the list, unless the whole list is gone.
       item.isRemoving = false;
       item.quantity = quantity;
-      this.addUp();
-      return isGone(failure) ? this.load() : undefined;
+      this.updateTotals();
+      return isNotFound(failure) ? this.load() : undefined;
     }
-    moveUp();
+    prepareRemoval();
     this.allItems = this.allItems!.filter(each => each !== item);
-    if (!this.allItems.length) return this.leaveEmpty();
-    this.arrange();
+    if (!this.allItems.length) return this.deleteIfStillEmpty();
+    this.groupAndAddUp();
   }
 
   /**
    * Deletes the list after its last item was removed, unless the back end's list contains others. They may come from
    * another device, or be products that are no longer sold.
    */
-  private async leaveEmpty(): Promise<void> {
+  private async deleteIfStillEmpty(): Promise<void> {
     this.isEmpty = false;
     await this.load();
     if (this.isEmpty && !this.destroyRef.destroyed) await this.deleteShopList();
-    else this.arrange();
+    else this.groupAndAddUp();
   }
 
   protected async deleteShopList(): Promise<void> {
     // Another action is in progress. If the last item was just removed, the screen has to show an empty list.
-    if (this.isBusy) return this.arrange();
+    if (this.isBusy) return this.groupAndAddUp();
     this.isBusy = true;
     const deleted = this.lists.request('DELETE', undefined, this.listId);
     // If another tab has already deleted the list, leaves the screen, too. After other failures the list stays, and the
     // shopper has been told.
-    await deleted.then(() => this.leave(), this.leave).catch(() => this.arrange());
+    await deleted.then(() => this.leave(), this.leave).catch(() => this.groupAndAddUp());
     this.isBusy = false;
   }
 
@@ -323,8 +332,10 @@ export class SingleShoppingListCtrl {
       item => item.quantity && !isProductOutOfStock(item) && (this.sortByMainCategories || this.isChoosing(item)),
     );
     if (!wanted.length) return this.design.alert('No products were selected');
-    if (!(await haveProperties(wanted, nameOf, this.design, this.rows()))) return;
-    const isAdded = await this.linesImport.add(wanted.map(toCartLine), SOURCES.SHOP_LIST).catch(() => false);
+    if (!(await ensurePropertiesChosen(wanted, nameOf, this.design, this.rows()))) return;
+    const isAdded = await this.linesImport
+      .addWithinLimits(wanted.map(toCartLine), SOURCES.SHOP_LIST)
+      .catch(() => false);
     if (isAdded) for (const item of wanted) item.isChoosing = undefined;
   }
 
@@ -343,7 +354,7 @@ export class SingleShoppingListCtrl {
         return void (await this.lists.patchShopListItems(this.listId, [line]));
       } catch (failure) {
         line.comments = before;
-        if (isGone(failure)) return this.load();
+        if (isNotFound(failure)) return this.load();
         // The loop opens the dialog again, with the typed comment.
       }
     }
@@ -351,7 +362,7 @@ export class SingleShoppingListCtrl {
 }
 
 /** Groups the items by the third level of their category, and sorts the groups by its id. */
-function byCategory(items: ListItem[]): Group[] {
+function groupByCategory(items: ListItem[]): Group[] {
   const groups = new Map<number, Group>();
   for (const item of items) {
     const [path = []] = item.product.family?.categoriesPaths ?? [];

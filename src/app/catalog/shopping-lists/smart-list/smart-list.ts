@@ -12,18 +12,18 @@ import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
-import { amountAs, isUnitsWeighable, isWeightQuantity, listedAs } from '../../../product/sale-unit';
+import { convertQuantity, isUnitsWeighable, isWeightQuantity, soldByInLists } from '../../../product/sale-unit';
 import { markStock } from '../../../cart/stock';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import {
   Direction,
   ListItem,
   ServerListItem,
-  haveProperties,
+  ensurePropertiesChosen,
   lineInCart,
-  listItems,
-  propertyOf,
-  stepped,
+  toListItems,
+  chosenPropertyText,
+  quantityAfterTap,
   toCartLine,
 } from '../items';
 import { ListItemRow } from '../list-item/list-item';
@@ -57,11 +57,11 @@ export class SmartListCtrl implements OnInit {
   protected groups: ListItem[][] = [];
   protected isSorted = false;
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
-  protected readonly propertyOf = propertyOf;
+  protected readonly propertyOf = chosenPropertyText;
 
   ngOnInit(): void {
-    this.items = listItems(this.smartList().items);
-    for (const item of this.items) this.prepare(item);
+    this.items = toListItems(this.smartList().items);
+    for (const item of this.items) this.convertSuggestedWeight(item);
     markStock(this.items);
     this.isSorted = !!this.config.retailer?.settings.sortCartByCategories;
     this.groups = this.isSorted
@@ -71,12 +71,12 @@ export class SmartListCtrl implements OnInit {
   }
 
   /** Converts the suggested weight to pieces if the product is sold by the piece. Call this only once for each item. */
-  private prepare(item: ListItem): void {
+  private convertSuggestedWeight(item: ListItem): void {
     const { product } = item;
     item.soldBy = undefined;
     if (isUnitsWeighable(product)) {
-      item.soldBy = lineInCart(this.cart, item)?.soldBy || listedAs(product);
-      item.quantity = amountAs(item.soldBy, { ...item, soldBy: 'Weight' });
+      item.soldBy = lineInCart(this.cart, item)?.soldBy || soldByInLists(product);
+      item.quantity = convertQuantity(item.soldBy, { ...item, soldBy: 'Weight' });
     }
     product.soldBy = item.soldBy;
     item.quantity = roundNumber(item.quantity);
@@ -91,7 +91,7 @@ export class SmartListCtrl implements OnInit {
   }
 
   /** The ticked items that can still be added to the cart. */
-  protected get selected(): ListItem[] {
+  protected get selectedAvailable(): ListItem[] {
     return this.items.filter(item => item.isChoosing && this.canChoose(item));
   }
 
@@ -100,7 +100,7 @@ export class SmartListCtrl implements OnInit {
     return !!able.length && able.every(({ isChoosing }) => isChoosing);
   }
 
-  protected selectAll(): void {
+  protected toggleAll(): void {
     const isChoosing = !this.isAllSelected;
     for (const item of this.items) item.isChoosing = isChoosing && this.canChoose(item);
   }
@@ -109,21 +109,21 @@ export class SmartListCtrl implements OnInit {
     item.isChoosing = !item.isChoosing;
   }
 
-  protected step(item: ListItem, direction: Direction): void {
+  protected changeQuantity(item: ListItem, direction: Direction): void {
     if (direction > 0 && this.cart.checkHeavyLimitBeforeAddLine(item)) return;
-    item.quantity = stepped(item, direction, stepOf(item));
+    item.quantity = quantityAfterTap(item, direction, quantityStep(item));
   }
 
   protected readonly importSmartListToCart = task(async () => {
-    const { selected } = this;
-    if (!selected.length) return this.design.alert('No products were selected');
-    if (!(await haveProperties(selected, productName, this.design, this.rows()))) return;
-    await this.linesImport.addAndOpenCart(selected.map(toCartLine), SOURCES.SMART_LIST, this.destroyRef);
+    const { selectedAvailable } = this;
+    if (!selectedAvailable.length) return this.design.alert('No products were selected');
+    if (!(await ensurePropertiesChosen(selectedAvailable, productName, this.design, this.rows()))) return;
+    await this.linesImport.addAndOpenCart(selectedAvailable.map(toCartLine), SOURCES.SMART_LIST, this.destroyRef);
   });
 }
 
 /** Returns the quantity that one tap on "+" adds. */
-function stepOf({ product, isCase, soldBy }: ListItem): number {
+function quantityStep({ product, isCase, soldBy }: ListItem): number {
   const byWeight = !isCase && (soldBy === 'Weight' || isWeightQuantity(product));
   return byWeight ? product.weight || product.unitResolution || 0.5 : 1;
 }

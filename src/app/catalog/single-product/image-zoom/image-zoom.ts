@@ -4,7 +4,7 @@ import { IconButton } from '../../../frame/widgets/icon-button';
 import { IMAGE_ZOOM_MODES, ImageZoomMode, ZOOM_CONTROLS_ZOOM_OPTIONS } from '../../../product/enums';
 import { QvImagesLoader } from '../../../product/images-loader';
 import type { Point, Size } from '../../view-360/placing';
-import { contained, within } from './zoomed';
+import { fitIntoFrame, limitOffset } from './zoomed';
 
 /** How many times the picture is enlarged. The first step with `isDefault` is the initial one. */
 type Factor = number | (() => number);
@@ -22,9 +22,9 @@ const MIDDLE: Point = { x: 0, y: 0 };
   templateUrl: './image-zoom.html',
   styleUrl: './image-zoom.scss',
   host: {
-    '(mousemove)': 'magnify($event)',
+    '(mousemove)': 'updateMagnifier($event)',
     '(mouseleave)': 'glass = undefined',
-    '(keydown)': 'useKeys($event)',
+    '(keydown)': 'moveWithArrowKeys($event)',
     // Turning the phone changes how far the enlarged picture can be moved.
     '(window:resize)': 'moveTo(offset)',
   },
@@ -58,7 +58,7 @@ export class QvImageZoom implements OnChanges {
     const zone = inject(NgZone);
     effect(() => {
       const area = this.area()?.nativeElement;
-      if (area) zone.runOutsideAngular(() => this.follow(area));
+      if (area) zone.runOutsideAngular(() => this.enableDragging(area));
     });
   }
 
@@ -79,7 +79,7 @@ export class QvImageZoom implements OnChanges {
     });
   }
 
-  protected goTo(step: number): void {
+  protected zoomToStep(step: number): void {
     this.step = Math.max(0, Math.min(this.steps().length - 1, step));
     this.moveTo(this.offset);
   }
@@ -87,21 +87,21 @@ export class QvImageZoom implements OnChanges {
   /** Moves the enlarged picture, but not beyond its edges. */
   protected moveTo(wanted: Point): void {
     if (this.mode() !== IMAGE_ZOOM_MODES.ZOOM_CONTROLS) return;
-    const { factor } = this;
-    const { x, y } = (this.offset = within(wanted, this.shownSize, this.frameSize, factor));
-    this.picture().nativeElement.style.transform = `scale(${factor}) translate(${x}px, ${y}px)`;
+    const { zoomFactor } = this;
+    const { x, y } = (this.offset = limitOffset(wanted, this.shownSize, this.frameSize, zoomFactor));
+    this.picture().nativeElement.style.transform = `scale(${zoomFactor}) translate(${x}px, ${y}px)`;
   }
 
-  protected useKeys(event: KeyboardEvent): void {
+  protected moveWithArrowKeys(event: KeyboardEvent): void {
     const arrow = arrowOf(event);
     if (!arrow || this.mode() !== IMAGE_ZOOM_MODES.ZOOM_CONTROLS) return;
     event.preventDefault();
     const { width, height } = this.frameSize;
-    const by = 8 * this.factor;
+    const by = 8 * this.zoomFactor;
     this.moveTo({ x: this.offset.x - (arrow[0] * width) / by, y: this.offset.y - (arrow[1] * height) / by });
   }
 
-  protected magnify({ clientX, clientY }: MouseEvent): void {
+  protected updateMagnifier({ clientX, clientY }: MouseEvent): void {
     if (this.mode() !== IMAGE_ZOOM_MODES.MAGNIFYING_GLASS) return;
     const factor = Number(this.glassZoom()) || GLASS_ZOOM;
     const { left, top, width, height } = this.frame.getBoundingClientRect();
@@ -122,15 +122,15 @@ export class QvImageZoom implements OnChanges {
         : undefined;
   }
 
-  private follow(area: HTMLElement): void {
+  private enableDragging(area: HTMLElement): void {
     let from = MIDDLE;
     followDrag(area, {
       hold: () => (from = this.offset),
-      move: (x, y) => this.moveTo({ x: from.x + x / this.factor, y: from.y + y / this.factor }),
+      move: (x, y) => this.moveTo({ x: from.x + x / this.zoomFactor, y: from.y + y / this.zoomFactor }),
     });
   }
 
-  private get factor(): number {
+  private get zoomFactor(): number {
     const { value } = this.steps()[this.step];
     return typeof value === 'function' ? value() : value;
   }
@@ -141,6 +141,6 @@ export class QvImageZoom implements OnChanges {
 
   private get shownSize(): Size {
     const { naturalWidth: width, naturalHeight: height } = this.picture().nativeElement;
-    return contained({ width, height }, this.frameSize);
+    return fitIntoFrame({ width, height }, this.frameSize);
   }
 }

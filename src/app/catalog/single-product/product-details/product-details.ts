@@ -3,7 +3,7 @@ import type { Product } from '../../../product/product';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { nutritionFacts } from '../nutrition';
-import { detailSections, measure } from './sections';
+import { detailSections, measureText } from './sections';
 
 /** The source of product data (`dataEnrichmentTypeId`) whose nutrition table is also shown in American shops. */
 const IN_TABLE = 3;
@@ -43,7 +43,7 @@ export class ProductDetails {
   readonly product = input.required<Product>();
   readonly isLarge = input(false);
 
-  protected readonly measure = measure;
+  protected readonly measure = measureText;
   protected readonly sections = computed(() => detailSections(this.product(), this.isLarge()));
   protected readonly table = computed(() => {
     const { nutritionValues, dataEnrichmentTypeId } = this.product();
@@ -56,7 +56,7 @@ export class ProductDetails {
   protected readonly vitamins = computed(() => VITAMINS.filter(({ key }) => this.facts()[key]));
 
   /** The retailer's message below every product, as HTML. */
-  protected get message(): string | undefined {
+  protected get retailerMessage(): string | undefined {
     const { retailer, language } = this.config;
     return retailer?.productPageMessages?.find(({ languageId }) => languageId === language.id)?.text;
   }

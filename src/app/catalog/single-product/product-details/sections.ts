@@ -1,9 +1,9 @@
-import { written } from '../../../frame/filters/dates';
+import { formatMoment } from '../../../frame/filters/dates';
 import type { Measure, Product } from '../../../product/product';
 import { name } from '../../../frame/filters/name';
 import { tryParseJson } from '../../../frame/json';
 
-/** A detail of a product. `text` may contain HTML. */
+/** A detail of a product. `productText` may contain HTML. */
 interface Fact {
   title?: string;
   text: string;
@@ -14,7 +14,7 @@ export interface Section {
   facts: Fact[];
 }
 
-export const measure = ({ value, unitOfMeasure }: Measure, separator = ' '): string =>
+export const measureText = ({ value, unitOfMeasure }: Measure, separator = ' '): string =>
   value == null ? '' : `${value}${separator}${name(unitOfMeasure?.names)}`;
 
 /**
@@ -25,16 +25,16 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
   const { dataEffectiveTime } = product;
   // The back end sends null for missing data.
   const [metaData, dimensions] = [product.metaData ?? {}, product.dimensions ?? {}];
-  const text = (field: string) => name(product.data, field);
-  const fact = (title: string | undefined, text: string): Fact => ({ title, text });
+  const productText = (field: string) => name(product.data, field);
+  const createFact = (title: string | undefined, text: string): Fact => ({ title, text });
   const percent = (value?: number) => (value == null ? '' : `${value}%`);
-  const listed = tryParseJson<unknown>(text('attributesList'), []);
+  const listed = tryParseJson<unknown>(productText('attributesList'), []);
   const attributes: { key: string; value: string }[] = Array.isArray(listed) ? listed.filter(Boolean) : [];
 
   const ingredients = [
-    fact('List of ingredients', text('ingredients')),
-    fact('Allergies contained', text('containAllergens')),
-    fact('Possible allergies', text('mightContainAllergens')),
+    createFact('List of ingredients', productText('ingredients')),
+    createFact('Allergies contained', productText('containAllergens')),
+    createFact('Possible allergies', productText('mightContainAllergens')),
   ];
   const sections: Section[] = [
     {
@@ -42,8 +42,8 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
       facts: ingredients.some(each => each.text)
         ? [
             ...ingredients,
-            fact('Free from', text('freeFromAllergens')),
-            fact('Preparation and usage', text('preparationAndUsage')),
+            createFact('Free from', productText('freeFromAllergens')),
+            createFact('Preparation and usage', productText('preparationAndUsage')),
           ]
         : [],
     },
@@ -52,36 +52,36 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
       facts: isLarge
         ? []
         : [
-            fact('Product description', text('description')),
-            fact(undefined, text('productStory')),
-            fact('Brand', text('brand')),
-            fact('Manufacturer', text('manufacturersAddress')),
+            createFact('Product description', productText('description')),
+            createFact(undefined, productText('productStory')),
+            createFact('Brand', productText('brand')),
+            createFact('Manufacturer', productText('manufacturersAddress')),
           ],
     },
     {
       title: 'Extra info and instructions',
       facts: [
-        fact(undefined, text('direction')),
-        fact('Storage instructions', text('storageInstructions')),
-        fact('Possible allergies', text('warnings')),
-        fact('Fat percentage', percent(metaData.fatPercentage)),
-        fact('Cream percentage', percent(metaData.creamPercentage)),
-        fact('Fruit percentage', percent(metaData.fruitPercentage)),
-        fact('Alcohol percentage', percent(metaData.alcoholPercentage)),
-        fact('PH', String(metaData.ph ?? '')),
+        createFact(undefined, productText('direction')),
+        createFact('Storage instructions', productText('storageInstructions')),
+        createFact('Possible allergies', productText('warnings')),
+        createFact('Fat percentage', percent(metaData.fatPercentage)),
+        createFact('Cream percentage', percent(metaData.creamPercentage)),
+        createFact('Fruit percentage', percent(metaData.fruitPercentage)),
+        createFact('Alcohol percentage', percent(metaData.alcoholPercentage)),
+        createFact('PH', String(metaData.ph ?? '')),
       ],
     },
     {
       title: 'General information',
       facts: [
-        fact('Country of origin', (metaData.originCountries ?? []).map(({ names }) => name(names)).join(', ')),
-        ...attributes.map(({ key, value }) => fact(key, value)),
-        fact('Date taken into effect', written(dataEffectiveTime, 'date')),
-        fact('Height', measure(dimensions.height ?? {})),
-        fact('Depth', measure(dimensions.depth ?? {})),
-        fact('Width', measure(dimensions.width ?? {})),
-        fact('Net width', measure(dimensions.netWeight ?? {})),
-        fact('Gross width', measure(dimensions.grossWeight ?? {})),
+        createFact('Country of origin', (metaData.originCountries ?? []).map(({ names }) => name(names)).join(', ')),
+        ...attributes.map(({ key, value }) => createFact(key, value)),
+        createFact('Date taken into effect', formatMoment(dataEffectiveTime, 'date')),
+        createFact('Height', measureText(dimensions.height ?? {})),
+        createFact('Depth', measureText(dimensions.depth ?? {})),
+        createFact('Width', measureText(dimensions.width ?? {})),
+        createFact('Net width', measureText(dimensions.netWeight ?? {})),
+        createFact('Gross width', measureText(dimensions.grossWeight ?? {})),
       ],
     },
   ];

@@ -5,7 +5,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { image } from '../../../frame/filters/image';
 import { QvIcon } from '../../../frame/icons/icon';
-import { insist } from '../../../frame/later';
+import { loadWithRetries } from '../../../frame/later';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { IMAGE_TYPES, IMAGE_ZOOM_MODES } from '../../../product/enums';
@@ -57,6 +57,6 @@ export class ProductImagesDialogCtrl implements OnInit {
   }
 
   protected readonly fetchViewer = task(async () => {
-    this.viewer ??= (await insist(() => import('../../view-360/qv-360'))).Qv360;
+    this.viewer ??= (await loadWithRetries(() => import('../../view-360/qv-360'))).Qv360;
   });
 }

@@ -3,7 +3,7 @@ import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { ShopperCoupons } from '../../../loyalty/shopper-coupons';
 import { Cart } from '../../../cart/cart';
-import { couponNeeds } from '../../../cart/coupon-needs';
+import { missingForCoupon } from '../../../cart/coupon-needs';
 import { CART_LINE_TYPES } from '../../../cart/enums';
 import type { SpecialReminder } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
@@ -60,7 +60,7 @@ export class CouponDetailsCtrl implements OnInit {
       name: NAME,
       currentPurchase: null,
       giftsAsProducts: true,
-      onChange: () => void this.pages?.fill(),
+      onChange: () => void this.pages?.updateFromCart(),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
   }
@@ -75,11 +75,11 @@ export class CouponDetailsCtrl implements OnInit {
     return this.all.special ? specialAudience(this.all.special) : '';
   }
 
-  protected get end(): string {
+  protected get endText(): string {
     return couponEnd(this.all);
   }
 
-  protected get redemptions(): string {
+  protected get redemptionsText(): string {
     const { remainingredemptions: times } = this.all;
     if (!times) return '';
     return times === 1
@@ -107,13 +107,15 @@ export class CouponDetailsCtrl implements OnInit {
    * Says what the shopper still has to buy for the coupon. Empty if the special has several buckets, because each of
    * them says it itself.
    */
-  protected get missing(): string {
+  protected get missingText(): string {
     const { reminder, pages } = this;
     if (!reminder || !pages?.special || pages.special.hasMultipleBuckets) return '';
-    return reminder.remaining ? couponNeeds(reminder, 'details') || translate('add_units_coupon_no_remaining') : '';
+    return reminder.remaining
+      ? missingForCoupon(reminder, 'details') || translate('add_units_coupon_no_remaining')
+      : '';
   }
 
-  protected clip(): void {
+  protected addCouponToCart(): void {
     const { id, names, special } = this.all;
     if (this.isInCart) return;
     // Creates the product that represents the coupon in the cart. The back end adds the rest of its data.

@@ -15,14 +15,14 @@ import { SpecialText } from './special-text';
   template: `
     <!-- Needs no key events: with the keyboard, Escape closes the explanation. -->
     <!-- eslint-disable-next-line @angular-eslint/template/click-events-have-key-events, @angular-eslint/template/interactive-supports-focus -->
-    <div class="around" (click)="tappedAround()"></div>
+    <div class="around" (click)="closeUnlessSecondTap()"></div>
     <qv-special-text [special]="specials()[current]" [isEndShown]="true" aria-live="polite" />
     <button icon="qv-icons-x" label="close" class="close" (click)="closed.emit()"></button>
     @if (specials().length > 1) {
       <div class="pages">
-        <button icon="qv-icons-arrow-left" label="previous promotion" (click)="go(-1)"></button>
+        <button icon="qv-icons-arrow-left" label="previous promotion" (click)="changePage(-1)"></button>
         {{ current + 1 }} / {{ specials().length }}
-        <button icon="qv-icons-arrow-left" label="next promotion" class="next" (click)="go(1)"></button>
+        <button icon="qv-icons-arrow-left" label="next promotion" class="next" (click)="changePage(1)"></button>
       </div>
     }
   `,
@@ -31,8 +31,9 @@ import { SpecialText } from './special-text';
     popover: 'auto',
     role: 'dialog',
     '[attr.aria-label]': 'tag(specials()[current])',
-    '(toggle)': 'toggled($event)',
-    // Lets Escape close the explanation at once. Otherwise, `toggled` could take it for the second of two quick taps.
+    '(toggle)': 'reopenOrEmitClosed($event)',
+    // Lets Escape close the explanation at once. Otherwise, `reopenOrEmitClosed` could take it for the second of two
+    // quick taps.
     '(keydown.escape)': 'shownAt = 0',
     '(click)': '$event.stopPropagation()',
   },
@@ -59,7 +60,7 @@ export class PromotionTooltip {
   }
 
   /** Shows the next special, or the previous one. The first one follows the last. */
-  protected go(by: number): void {
+  protected changePage(by: number): void {
     const { length } = this.specials();
     this.current = (this.current + by + length) % length;
   }
@@ -72,11 +73,11 @@ export class PromotionTooltip {
     return performance.now() - this.shownAt < TOGETHER_MS;
   }
 
-  protected tappedAround(): void {
+  protected closeUnlessSecondTap(): void {
     if (!this.isSecondTap) this.closed.emit();
   }
 
-  protected toggled(event: Event): void {
+  protected reopenOrEmitClosed(event: Event): void {
     if ((event as ToggleEvent).newState !== 'closed') return;
     if (this.isSecondTap) this.show();
     else this.closed.emit();

@@ -6,7 +6,7 @@ import { Config } from '../../../frame/config/config';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { quietly } from '../../../frame/quietly';
 import { filterProductSpecials } from '../../../product/running-specials';
-import { chooseSpecial, reminderText } from '../sale-icon/kind';
+import { chooseSpecial, reminderTextKey } from '../sale-icon/kind';
 import type { Special } from '../../../product/special';
 import { SpecialDetailsDialog } from '../special-details-dialog';
 import { specialAudience, specialTag } from '../../../product/special-texts';
@@ -59,7 +59,7 @@ export class QvPromotion {
     () => (this.product() && chooseSpecial(this.specials(), this.config.showCouponsSpecials)) ?? this.special(),
   );
   protected readonly audience = specialAudience;
-  protected readonly reminderText = reminderText;
+  protected readonly reminderText = reminderTextKey;
   protected readonly tag = specialTag;
 
   protected get isHome(): boolean {
@@ -78,12 +78,12 @@ export class QvPromotion {
   }
 
   protected showSpecialDetails(event: Event): void {
-    hold(event);
+    stopEvent(event);
     quietly(this.details.show(this.specialToShow()!.id, this.reminder?.showProductsFrom));
   }
 
   protected toggleTooltip(event: Event): void {
-    hold(event);
+    stopEvent(event);
     this.open.badge = this;
   }
 
@@ -95,7 +95,7 @@ export class QvPromotion {
 }
 
 /** Keeps the tap from also opening the tile around the badge. */
-function hold(event: Event): void {
+function stopEvent(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }

@@ -4,7 +4,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import type { Special } from '../../../product/special';
 import {
   specialAudience,
-  specialEnd,
+  specialEndDate,
   specialLegalTexts,
   specialLimit,
   specialName,
@@ -77,7 +77,7 @@ export class SpecialText {
   protected readonly audience = specialAudience;
   protected readonly tag = specialTag;
   protected readonly name = specialName;
-  protected readonly end = specialEnd;
+  protected readonly end = specialEndDate;
   protected readonly limit = specialLimit;
   protected readonly legalTexts = specialLegalTexts;
 }

@@ -1,6 +1,6 @@
 import { PROMOTION_TYPES } from '../../../product/enums';
 import type { Special } from '../../../product/special';
-import { chooseSpecial, reminderText, saleIconKind } from './kind';
+import { chooseSpecial, reminderTextKey, saleIconKind } from './kind';
 
 const { BUY_X_GET_Y_IN_PROMOTION, BUY_X_IN_Y_PROMOTION, DISCOUNT_TOTAL_PROMOTION } = PROMOTION_TYPES;
 const special = (id: number, type: number, more: Partial<Special> = {}): Special => ({
@@ -43,5 +43,5 @@ it.each([
   ['nothing if the shopper has already earned the offer', { awarded: true }, undefined],
   ['that a benefit can be chosen', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
 ])('the reminder on a badge says %s', (_title, reminder, text) => {
-  expect(reminderText({ id: 1, hasOneProduct: true }, reminder)).toBe(text);
+  expect(reminderTextKey({ id: 1, hasOneProduct: true }, reminder)).toBe(text);
 });

@@ -17,13 +17,13 @@ export interface SaleIconKind {
  * lowest type.
  */
 export function chooseSpecial(specials: readonly Special[], withCoupons: boolean): Special | undefined {
-  const clubs = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;
+  const clubCount = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;
   const type = ({ firstLevel }: Special) => firstLevel?.type ?? Infinity;
   return specials
     .filter(({ isCoupon }) => withCoupons || !isCoupon)
     .reduce<Special | undefined>(
       (choice, special) =>
-        !choice || clubs(special) > clubs(choice) || (!clubs(choice) && type(special) < type(choice))
+        !choice || clubCount(special) > clubCount(choice) || (!clubCount(choice) && type(special) < type(choice))
           ? special
           : choice,
       undefined,
@@ -34,7 +34,7 @@ export function chooseSpecial(specials: readonly Special[], withCoupons: boolean
  * Returns the translation key of the reminder on a badge. There is one if the cart contains a part of what the special
  * needs, or if the shopper can still choose a benefit.
  */
-export function reminderText(special: Special, reminder?: SpecialReminder): string | undefined {
+export function reminderTextKey(special: Special, reminder?: SpecialReminder): string | undefined {
   if (!reminder || (reminder.awarded && !reminder.showProductsFrom)) return undefined;
   return special.hasOneProduct && !reminder.awarded ? 'special_reminder_bubble_title' : 'special_reminder_button_title';
 }

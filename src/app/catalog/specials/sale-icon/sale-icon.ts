@@ -10,7 +10,7 @@ import type { Special } from '../../../product/special';
 import { specialsOf } from '../../../product/running-specials';
 import { specialName } from '../../../product/special-texts';
 import { SpecialDetailsDialog } from '../special-details-dialog';
-import { chooseSpecial, reminderText, saleIconKind } from './kind';
+import { chooseSpecial, reminderTextKey, saleIconKind } from './kind';
 
 /** The badge of a special, or of the best special of a product, in the older design of promotions. */
 @Component({
@@ -41,7 +41,7 @@ export class QvSaleIcon {
     const special = this.specialToShow();
     return special && saleIconKind(special, special === this.special(), this.product());
   });
-  protected readonly reminderText = reminderText;
+  protected readonly reminderText = reminderTextKey;
   protected readonly suffixes = { he: '-he' };
 
   /** The special's name. It is the button's title, because most badges show only an icon. */

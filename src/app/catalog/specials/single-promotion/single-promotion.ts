@@ -38,7 +38,7 @@ export class SinglePromotion implements OnInit {
     quietly(this.user.getUserSettings().then(user => (this.promoCode = `${id}-${user.id}`)));
   }
 
-  protected copy(): void {
+  protected copyPromoCode(): void {
     quietly(navigator.clipboard.writeText(this.promoCode));
   }
 

@@ -1,7 +1,7 @@
 import { product } from '../../../../testing/cart';
 import type { CartLine } from '../../../cart/types';
 import type { SpecialPurchase } from '../../../product/special';
-import { fillBuckets, progress } from './buckets';
+import { updateBuckets, cartProgress } from './buckets';
 
 const line = (id: number, quantity: number, own = {}) =>
   ({ product: product(id, {}, own), quantity, totalPriceForView: 10 * quantity }) as CartLine;
@@ -10,8 +10,8 @@ const of = (id: number, total: number, type = 1) => ({ type, total, esProducts: 
 
 it('doesn’t add up pieces and weights', () => {
   const lines = [line(1, 2), line(2, 0.5, { isWeighable: true })];
-  expect(progress(lines, [product(1), product(2)])).toMatchObject({ quantity: 0, total: 25 });
-  expect(progress(lines, [product(1)])).toMatchObject({ quantity: 2, total: 20 });
+  expect(cartProgress(lines, [product(1), product(2)])).toMatchObject({ quantity: 0, total: 25 });
+  expect(cartProgress(lines, [product(1)])).toMatchObject({ quantity: 2, total: 20 });
 });
 
 it.each([
@@ -21,15 +21,15 @@ it.each([
   ['all of both buckets', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
 ])('with %s in the cart, opens the first bucket that isn’t full', (_name, lines, current, missing) => {
   const offer = special(of(1, 3), of(2, 3));
-  expect(fillBuckets(offer, lines, 0).current).toBe(current);
+  expect(updateBuckets(offer, lines, 0).current).toBe(current);
   expect(offer.levels[0].purchases.map(({ remainder }) => remainder)).toEqual(missing);
 });
 
 it('a bucket that asks for an amount of money adds up prices, not pieces', () => {
   const offer = special(of(1, 50, 2));
-  expect(fillBuckets(offer, [line(1, 3)], 0).isTotalPurchaseEnoughForGift).toBe(false);
+  expect(updateBuckets(offer, [line(1, 3)], 0).isTotalPurchaseEnoughForGift).toBe(false);
   expect(offer.levels[0].purchases[0].remainder).toBe(20);
-  expect(fillBuckets(offer, [line(1, 5)], 0)).toMatchObject({
+  expect(updateBuckets(offer, [line(1, 5)], 0)).toMatchObject({
     isGiftAbsolute: true,
     isTotalPurchaseEnoughForGift: true,
   });

@@ -18,7 +18,10 @@ export interface Progress {
  * Adds up the lines of the given products. Pieces and weights can't be added up, so the quantity is 0 if the lines
  * contain both.
  */
-export function progress(lines: CartLine[], products: readonly Pick<Product, 'id'>[]): Progress & { gifts: number } {
+export function cartProgress(
+  lines: CartLine[],
+  products: readonly Pick<Product, 'id'>[],
+): Progress & { gifts: number } {
   const ids = new Set(products.map(({ id }) => id));
   const own = lines.filter(({ product }) => ids.has(product.id));
   const isCountable =
@@ -42,7 +45,7 @@ export interface Buckets extends Progress {
  * Sets on each bucket how much of it the cart contains, and how much is missing. If the open bucket is full, the
  * returned `current` is the next one.
  */
-export function fillBuckets({ levels = [] }: Special, lines: CartLine[], current: number | null): Buckets {
+export function updateBuckets({ levels = [] }: Special, lines: CartLine[], current: number | null): Buckets {
   const all: Buckets = {
     quantity: 0,
     total: 0,
@@ -52,7 +55,7 @@ export function fillBuckets({ levels = [] }: Special, lines: CartLine[], current
   };
   for (const { purchases = [] } of levels) {
     purchases.forEach((bucket, index) => {
-      fill(bucket, lines, all);
+      updateBucket(bucket, lines, all);
       if (all.current !== index || !bucket.quantity || bucket.remainder) return;
       all.current = index + 1 < purchases.length ? index + 1 : null;
     });
@@ -60,9 +63,9 @@ export function fillBuckets({ levels = [] }: Special, lines: CartLine[], current
   return all;
 }
 
-function fill(bucket: SpecialPurchase, lines: CartLine[], all: Buckets): void {
+function updateBucket(bucket: SpecialPurchase, lines: CartLine[], all: Buckets): void {
   const { type, total: wanted = 0, esProducts = [] } = bucket;
-  const { quantity, total, gifts } = progress(lines, esProducts);
+  const { quantity, total, gifts } = cartProgress(lines, esProducts);
   const held = type === PURCHASE_TYPES.AMOUNT ? total : quantity;
   bucket.quantity = quantity;
   bucket.remainder = held && held < wanted ? roundNumber(wanted - held) : undefined;

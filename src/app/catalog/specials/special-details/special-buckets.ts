@@ -29,7 +29,7 @@ import type { SpecialPages } from './special-pages';
         </button>
         @if (isOpen) {
           @if (bucket.remainder) {
-            <p class="notice warning">{{ missingOf(bucket) }}</p>
+            <p class="notice warning">{{ missingText(bucket) }}</p>
           }
           <product-list [products]="bucket.esProducts ?? []" [isSpecialsDialog]="true" [source]="source()" />
         }
@@ -79,7 +79,7 @@ export class SpecialBuckets {
       .replace('{unit}', () => name(this.config.defaultWeightUnitNames));
   }
 
-  protected missingOf({ type, remainder = 0 }: SpecialPurchase): string {
+  protected missingText({ type, remainder = 0 }: SpecialPurchase): string {
     const missing = type === PURCHASE_TYPES.AMOUNT ? currency(remainder) : String(remainder);
     return translate('add_units_special_purchase').replace('{remaining}', missing);
   }

@@ -11,7 +11,7 @@ import { PagesEnd } from '../../lists/pages-end/pages-end';
 import { ProductList } from '../../lists/product-list/product-list';
 import { SpecialText } from '../promotion/special-text';
 import { specialName } from '../../../product/special-texts';
-import { Buckets, progress } from './buckets';
+import { Buckets, cartProgress } from './buckets';
 import { SpecialBuckets } from './special-buckets';
 import { SpecialPages } from './special-pages';
 
@@ -33,7 +33,7 @@ export class SpecialDetailsCtrl implements OnInit {
 
   protected pages!: SpecialPages;
   /** Whether the gifts are visible instead of the products to buy. */
-  protected showGifts = !!inject(OpenDialog).keep('gifts', (): boolean => this.showGifts);
+  protected showGifts = !!inject(OpenDialog).keepForBack('gifts', (): boolean => this.showGifts);
   private progress: Partial<Buckets> = {};
   protected readonly name = specialName;
   protected readonly closeGifts = () => void (this.showGifts = false);
@@ -45,21 +45,24 @@ export class SpecialDetailsCtrl implements OnInit {
       showProductsFrom: this.showProductsFrom(),
       name: 'Special Details Dialog',
       currentPurchase: 0,
-      onChange: (isLoaded: boolean) => this.follow(isLoaded),
+      onChange: (isLoaded: boolean) => this.updateProgress(isLoaded),
       // The special has ended. Opens its screen, which then leads to the current specials.
       onGone: () => void this.state.go('app.specials.special', { ssid: this.specialId() }),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
   }
 
-  private follow(isLoaded: boolean): void {
+  private updateProgress(isLoaded: boolean): void {
     const { special, items } = this.pages;
-    this.progress = special!.hasMultipleBuckets ? this.pages.fill() : progress(this.cart.getLines(), items);
+    this.progress = special!.hasMultipleBuckets
+      ? this.pages.updateFromCart()
+      : cartProgress(this.cart.getLines(), items);
     if (!isLoaded) return;
     const { inCart, onProducts } = this.cart.specialReminders;
-    const isWaiting = (reminder?: SpecialReminder) =>
+    const hasUnchosenGift = (reminder?: SpecialReminder) =>
       reminder?.awarded && !reminder.isUsedRemainder && reminder.isBuyAndGetType;
-    if (inCart && (isWaiting(inCart[special!.id]) || isWaiting(onProducts?.[special!.id]))) this.showGifts = true;
+    if (inCart && (hasUnchosenGift(inCart[special!.id]) || hasUnchosenGift(onProducts?.[special!.id])))
+      this.showGifts = true;
   }
 
   protected get hasGifts(): boolean {
@@ -71,14 +74,14 @@ export class SpecialDetailsCtrl implements OnInit {
   }
 
   /** Whether the shopper has bought enough for the gift. */
-  private get isEnough(): boolean {
+  private get isEnoughForGift(): boolean {
     return !!this.progress.isGiftAbsolute && !!this.progress.isTotalPurchaseEnoughForGift;
   }
 
   /** Whether the shopper may choose the gifts now. */
-  protected get canBuy(): boolean {
+  protected get canChooseGifts(): boolean {
     const { reminder, progress } = this;
-    if (this.isEnough) return true;
+    if (this.isEnoughForGift) return true;
     if (this.showGifts) return false;
     return progress.quantity ? !reminder || reminder.showProductsFrom === 'gifts' : !!reminder;
   }
@@ -87,6 +90,6 @@ export class SpecialDetailsCtrl implements OnInit {
     const { reminder, progress, showGifts } = this;
     const isPending = !!reminder && !reminder.awarded;
     if (this.pages.special?.hasMultipleBuckets && (!progress.quantity || isPending)) return false;
-    return this.isEnough || !(showGifts ? isPending : this.hasGifts);
+    return this.isEnoughForGift || !(showGifts ? isPending : this.hasGifts);
   }
 }

@@ -25,9 +25,9 @@ export class SpecialDialog implements OnInit {
   protected shown!: Shown;
 
   constructor() {
-    const change = (id: string) =>
+    const showOtherSpecial = (id: string) =>
       (this.shown = { id: Number(id), showProductsFrom: this.state.params['showFrom'] ?? undefined });
-    inject(Events).on('dialogSpecial.change', change, inject(DestroyRef));
+    inject(Events).on('dialogSpecial.change', showOtherSpecial, inject(DestroyRef));
   }
 
   ngOnInit(): void {

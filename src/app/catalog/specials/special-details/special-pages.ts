@@ -3,14 +3,14 @@ import { DataLayer } from '../../../analytics/data-layer';
 import { EVENTS } from '../../../analytics/enums';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
-import { isGone } from '../../../frame/api/outage';
+import { isNotFound } from '../../../frame/api/outage';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { Events } from '../../../frame/events';
 import { setProductIndexPosition } from '../../lists/index-position';
 import { PAGE_SIZE } from '../../lists/search-params';
 import { Offers } from '../offers';
 import type { Special } from '../../../product/special';
-import { Buckets, fillBuckets } from './buckets';
+import { Buckets, updateBuckets } from './buckets';
 
 export interface SpecialPagesOptions {
   special: number;
@@ -52,21 +52,21 @@ export class SpecialPages {
     const [events, destroyed] = [inject(Events), inject(DestroyRef)];
     const { name, currentPurchase, onChange } = options;
     this.currentPurchase = currentPurchase;
-    this.count('Dialog', 'Open', name);
+    this.reportSelection('Dialog', 'Open', name);
     events.on(
       'cart.lines.add',
       ({ lines, isSecondTime }) => {
         // Ignores lines that the shopper hasn't added here: the line for the delivery, and lines from the cart's
         // response.
         const isOwn = isSecondTime === undefined && lines.some(({ product }) => product.productId);
-        if (isOwn) this.count('Button', 'Click', `Add Items from ${name}`);
+        if (isOwn) this.reportSelection('Button', 'Click', `Add Items from ${name}`);
       },
       destroyed,
     );
-    events.on('cart.lines.add', () => this.link(), destroyed);
-    events.on('cart.lines.remove', () => this.link(), destroyed);
+    events.on('cart.lines.add', () => this.linkToCartLines(), destroyed);
+    events.on('cart.lines.remove', () => this.linkToCartLines(), destroyed);
     events.on('cart.update.complete', () => this.special && onChange(false), destroyed);
-    const kept = inject(OpenDialog).keep('pages', (): Kept => {
+    const kept = inject(OpenDialog).keepForBack('pages', (): Kept => {
       const { special, items, total, gifts, currentPurchase } = this;
       return { special, items, total, gifts, currentPurchase };
     });
@@ -100,13 +100,13 @@ export class SpecialPages {
       // Later pages may contain the same gifts again, or none.
       const more = page === gifts ? [] : (gifts?.products ?? []);
       this.gifts = [...new Map([...this.gifts, ...more].map(gift => [gift.id, gift])).values()];
-      this.link();
+      this.linkToCartLines();
       this.options.onChange(true);
       const { description: name, frontendImageUrl: image } = special;
       this.dataLayer.push(EVENTS.VIEW_PROMOTION, { promotion: { id, name, image }, data: { type: undefined } });
       this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products: page.products });
     } catch (failure) {
-      this.failed = !isGone(failure);
+      this.failed = !isNotFound(failure);
       if (!this.failed) {
         this.total = this.items.length;
         this.options.onGone?.();
@@ -119,7 +119,7 @@ export class SpecialPages {
    * Links all products to their lines in the cart. A product may be in several buckets, which have to show the same
    * quantity.
    */
-  private link(): void {
+  private linkToCartLines(): void {
     const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
     this.cart.getProducts([...this.items, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
   }
@@ -129,13 +129,13 @@ export class SpecialPages {
   }
 
   /** Updates the buckets from the cart, and opens the next one if the open one is full. */
-  fill(): Buckets {
-    const buckets = fillBuckets(this.special!, this.cart.getLines(), this.currentPurchase);
+  updateFromCart(): Buckets {
+    const buckets = updateBuckets(this.special!, this.cart.getLines(), this.currentPurchase);
     this.currentPurchase = buckets.current;
     return buckets;
   }
 
-  private count(category: string, action: string, label: string): void {
+  private reportSelection(category: string, action: string, label: string): void {
     this.dataLayer.push(EVENTS.SELECT_CONTENT, { data: { category, action, label } });
   }
 }

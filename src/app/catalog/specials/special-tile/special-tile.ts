@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
 import { quietly } from '../../../frame/quietly';
-import { isForTab } from '../../../frame/routing/links';
+import { opensElsewhere } from '../../../frame/routing/links';
 import { PRODUCT_FILTERS } from '../../../product/filters';
 import { QvPromotion } from '../promotion/promotion';
 import { QvSaleIcon } from '../sale-icon/sale-icon';
@@ -50,7 +50,7 @@ export class QvSpecialTile {
   protected readonly name = specialName;
 
   protected open(event: MouseEvent): void {
-    if (isForTab(event)) return;
+    if (opensElsewhere(event)) return;
     event.preventDefault();
     const { id } = this.special();
     if (this.opensScreen()) this.state.go(SCREEN, { ssid: id });

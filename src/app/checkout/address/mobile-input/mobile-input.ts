@@ -22,7 +22,7 @@ export class MobileInput {
   }
 
   /** If the retailer has rules for phone numbers, replaces the field with separate fields for the parts. */
-  protected edit(): void {
+  protected openPartFields(): void {
     const phone = this.phone();
     if (!phone.rules) return;
     phone.editMode = true;

@@ -6,7 +6,7 @@ import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
-import { display, useDisplay } from '../../../frame/filters/display';
+import { display, setDisplay } from '../../../frame/filters/display';
 import { Root } from '../../../frame/root';
 import { Orders } from '../../../orders/orders';
 import { SlotChange } from '../../../orders/edit/slot-change';
@@ -26,7 +26,7 @@ async function open(
   times: ReturnType<typeof slot>[],
   { timePlaced = at(1, 9), timeZoneOffset = 0, listed = [2, 3, 4, 5] } = {},
 ) {
-  useDisplay({ ...display, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
+  setDisplay({ ...display, retailer: { settings: { changeTimeSlot: { maxPostponeDays: 3 } } } });
   const order = {
     ...{ id: 4, branchDeliveryTypeId: 1, branchAreaId: 1, timePlaced },
     ...{ shippingTimeFrom: at(2, 10), shippingTimeTo: at(2, 12) },
@@ -42,7 +42,7 @@ async function open(
     [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
     [DeliveryMode, {}],
     [MDesign, {}],
-    [OpenDialog, { options: {}, keep: () => undefined }],
+    [OpenDialog, { options: {}, keepForBack: () => undefined }],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
     [QvDeliveryAreasService, { getAreas: async () => [] }],
     [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],

@@ -6,16 +6,16 @@ import { SlotPicker } from '../../../areas/slot-picker/slot-picker';
 import { sortSlots } from '../../../areas/slots';
 import type { AreaTimes, SlotDay } from '../../../areas/types';
 import { Cart } from '../../../cart/cart';
-import { whatFailed } from '../../../frame/api/outage';
+import { outageText } from '../../../frame/api/outage';
 import { Config } from '../../../frame/config/config';
-import { onShopClock } from '../../../frame/config/shop-clock';
+import { toShopTime } from '../../../frame/config/shop-clock';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { Events } from '../../../frame/events';
-import { WrittenPipe, weekday, written } from '../../../frame/filters/dates';
+import { WrittenPipe, weekday, formatMoment } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { task } from '../../../frame/task';
-import { whenOld } from '../../../frame/when-back';
+import { refreshWhenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { calculatePostponeUpdateDateTime } from '../../../orders/edit/edit-policy';
 import { OrderEdit } from '../../../orders/edit/order-edit';
@@ -53,20 +53,20 @@ export class EditOrderTimeslotCtrl {
   protected readonly close = () => void this.dialog.close();
 
   constructor() {
-    this.events.on('cart.editOrderId.change', () => void this.checkOrder(), inject(DestroyRef));
+    this.events.on('cart.editOrderId.change', () => void this.ensureOrderInEdit(), inject(DestroyRef));
     // Some slots may have passed or been taken since they were loaded.
-    whenOld(async () => this.order && (await this.setDeliveryTimes()));
+    refreshWhenOld(async () => this.order && (await this.setDeliveryTimes()));
     void this.load();
-    void this.checkOrder();
+    void this.ensureOrderInEdit();
   }
 
   /**
    * Returns to the first step of the dialog if the order isn't being edited: a link may have opened this step directly,
    * or the edit may have ended on another device.
    */
-  private async checkOrder(): Promise<void> {
-    const order = await this.edit.find();
-    if (order?.id !== this.dialog.orderId()) this.dialog.begin();
+  private async ensureOrderInEdit(): Promise<void> {
+    const order = await this.edit.waitForOrder();
+    if (order?.id !== this.dialog.orderId()) this.dialog.returnToFirstStep();
   }
 
   protected readonly load = task(async () => {
@@ -87,16 +87,16 @@ export class EditOrderTimeslotCtrl {
   }
 
   /** The day of the order's current slot. */
-  protected get presentDay(): string {
+  protected get currentDayText(): string {
     const from = this.order!.shippingTimeFrom;
-    const day = `${translate('on_day')} ${weekday(from)}${translate(',')} ${written(from, 'date')}`;
+    const day = `${translate('on_day')} ${weekday(from)}${translate(',')} ${formatMoment(from, 'date')}`;
     return `${day} ${translate('at_hour')}`.trim();
   }
 
   /** Loads the days to which the order may be moved. With `scroll`, adds the days after the last one that is listed. */
   protected async setDeliveryTimes({ scroll = false } = {}): Promise<void> {
     const order = this.order!;
-    const limitDate = onShopClock(calculatePostponeUpdateDateTime(order.timePlaced!), this.config);
+    const limitDate = toShopTime(calculatePostponeUpdateDateTime(order.timePlaced!), this.config);
     const last = this.timesSlots?.at(-1)?.date;
     const startDate = scroll ? this.dayAfter(last) : undefined;
     if (scroll && (this.getDeliveryTimeInProgress || startDate! > limitDate)) return;
@@ -110,7 +110,7 @@ export class EditOrderTimeslotCtrl {
       // If there are no further days, the list mustn't change: a change would make the slot picker ask for more days
       // again.
       if (scroll && !days.length) return;
-      if (!scroll || !this.dialog.delivery.slot) this.choose(days);
+      if (!scroll || !this.dialog.delivery.slot) this.preselectSlot(days);
       this.timesSlots = [...((scroll && this.timesSlots) || []), ...days];
     } finally {
       this.getDeliveryTimeInProgress = false;
@@ -132,14 +132,14 @@ export class EditOrderTimeslotCtrl {
    * Preselects the slot that was chosen before. If it isn't there, preselects the order's own slot, or else the first
    * one.
    */
-  private choose(days: SlotDay[]): void {
+  private preselectSlot(days: SlotDay[]): void {
     sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);
     const all = days.flatMap(day => (day.times ?? []).map(slot => ({ day, slot })));
     const { delivery } = this.dialog;
-    const find = (from?: string, to?: string) =>
-      all.find(({ slot }) => isSame(slot.newFrom, from) && isSame(slot.newTo, to));
-    const before = delivery.slot && find(delivery.slot.newFrom, delivery.slot.newTo);
-    const own = find(this.order!.shippingTimeFrom, this.order!.shippingTimeTo);
+    const findSlot = (from?: string, to?: string) =>
+      all.find(({ slot }) => isSameTime(slot.newFrom, from) && isSameTime(slot.newTo, to));
+    const before = delivery.slot && findSlot(delivery.slot.newFrom, delivery.slot.newTo);
+    const own = findSlot(this.order!.shippingTimeFrom, this.order!.shippingTimeTo);
     Object.assign(delivery, before ?? own ?? all[0] ?? { day: days[0] });
   }
 
@@ -150,7 +150,7 @@ export class EditOrderTimeslotCtrl {
   protected get isAbleUpdate(): boolean {
     const { slot } = this.dialog.delivery;
     const { shippingTimeFrom, shippingTimeTo } = this.order!;
-    const isOther = !!slot && !isSame(slot.newFrom, shippingTimeFrom) && !isSame(slot.newTo, shippingTimeTo);
+    const isOther = !!slot && !isSameTime(slot.newFrom, shippingTimeFrom) && !isSameTime(slot.newTo, shippingTimeTo);
     return isOther && this.orders.orderInEdit?.id === this.order!.id;
   }
 
@@ -166,16 +166,16 @@ export class EditOrderTimeslotCtrl {
     this.problem = '';
     dialog.loading = true;
     try {
-      await this.slotChange.choose(slot!, area);
+      await this.slotChange.trySlot(slot!, area);
       if (dialog.isLeft) return;
       const sales = await this.cart.checkIrrelevantSales(slot, { id, timePlaced });
       if (sales) dialog.showSales(sales);
       else await dialog.updateOrder();
     } catch {
-      this.problem = whatFailed();
+      this.problem = outageText();
     }
     dialog.loading = false;
   }
 }
 
-const isSame = (a?: string, b?: string): boolean => new Date(a ?? '').getTime() === new Date(b ?? '').getTime();
+const isSameTime = (a?: string, b?: string): boolean => new Date(a ?? '').getTime() === new Date(b ?? '').getTime();

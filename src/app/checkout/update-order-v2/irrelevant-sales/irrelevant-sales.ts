@@ -5,7 +5,7 @@ import { CART_LINE_TYPES } from '../../../cart/enums';
 import { checkIsCalculateCheckoutTime } from '../../../cart/irrelevant-sales';
 import { keyByLine } from '../../../cart/line';
 import type { CartLine } from '../../../cart/types';
-import { whatFailed } from '../../../frame/api/outage';
+import { outageText } from '../../../frame/api/outage';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
@@ -71,7 +71,7 @@ export class IrrelevantSalesCtrl {
   }
 
   /** Returns the heading for lines that aren't available, or for specials or coupons that won't be valid. */
-  protected title(type: 'line' | 'special' | 'coupon', count: number): string {
+  protected headingFor(type: 'line' | 'special' | 'coupon', count: number): string {
     const reason = type === 'line' ? 'oos' : checkIsCalculateCheckoutTime() ? 'checkout' : 'collect';
     const saleType = translate(count === 1 ? type : `${type}s`).toLowerCase();
     return translate(`irre_sales_${reason}_${count === 1 ? 'one' : 'many'}`)
@@ -95,7 +95,7 @@ export class IrrelevantSalesCtrl {
       if (cart.total.lines) await dialog.updateOrder();
       else await dialog.close({ shouldKeepEditMode: true });
     } catch {
-      this.problem = whatFailed();
+      this.problem = outageText();
       dialog.loading = false;
     }
   }

@@ -12,7 +12,7 @@ import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../../orders/edit/edit-policy';
 import { OrderEdit } from '../../../orders/edit/order-edit';
 import { Orders } from '../../../orders/orders';
-import { isDelivered } from '../../../orders/slot-text';
+import { isDelivery } from '../../../orders/slot-text';
 import type { Order } from '../../../orders/types';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 
@@ -48,12 +48,12 @@ export class LaunchEditOrderCtrl implements OnInit {
   });
 
   /** Whether another order is being edited. Changes of that order that haven't been sent would be lost. */
-  protected get isOtherInEdit(): boolean {
+  protected get isOtherOrderInEdit(): boolean {
     return ![undefined, this.dialog.orderId()].includes(this.edit.orderId);
   }
 
   protected get isDelivery(): boolean {
-    return !!this.order && isDelivered(this.order);
+    return !!this.order && isDelivery(this.order);
   }
 
   protected get slotButton() {
@@ -64,7 +64,7 @@ export class LaunchEditOrderCtrl implements OnInit {
    * Returns the retailer's own text or, if there is none, the app's text of that name. Fills in the delivery method and
    * the latest time for changes.
    */
-  protected text(own: Text, name: string): string {
+  protected popupText(own: Text, name: string): string {
     const { branchDeliveryTypeId, shippingTimeFrom } = this.order!;
     const latest = calculateLastUpdateOrderDateTime(shippingTimeFrom);
     return getTextByLangAndReplaceParams(own, `update_order_popup_${name}`, [
@@ -76,7 +76,7 @@ export class LaunchEditOrderCtrl implements OnInit {
   /** The text about cancelling the order, as HTML with a button in it. */
   protected get cancelText(): string {
     const button = `<button type="button" class="link cancel-btn">${translate('cancel order')}</button>`;
-    return this.text(this.popup.cancelOrderText, 'cancel_def').replace('{cancel order}', () => button);
+    return this.popupText(this.popup.cancelOrderText, 'cancel_def').replace('{cancel order}', () => button);
   }
 
   protected async cancelOrder({ target }: Event): Promise<void> {

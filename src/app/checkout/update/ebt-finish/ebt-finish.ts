@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { DELIVERY_TYPES } from '../../../areas/enums';
-import { written } from '../../../frame/filters/dates';
+import { formatMoment } from '../../../frame/filters/dates';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { Outcome } from '../../outcome';
 import { type Entry, type Row, toRows } from '../../summary/rows';
@@ -30,7 +30,7 @@ export class EBTFinishPaymentCtrl {
 
   constructor() {
     const steps = inject(UpdateSteps);
-    steps.begin({ isAlone: true });
+    steps.setStep({ isAlone: true });
     // There is no update to confirm, for example after a reload.
     if (!this.resplit || this.draft.order) void steps.leave({ isCorrection: true });
   }
@@ -43,10 +43,10 @@ export class EBTFinishPaymentCtrl {
   protected slotText({ slot: { shippingTimeFrom: from, shippingTimeTo: to } }: Resplit): string {
     if (!from || !to) return '';
     const day = translate(`day${new Date(from).getUTCDay()}`);
-    return `${day} ${written(from, 'day')} ${written(from, 'time')} - ${written(to, 'time')}`;
+    return `${day} ${formatMoment(from, 'day')} ${formatMoment(from, 'time')} - ${formatMoment(to, 'time')}`;
   }
 
-  protected costs({ items, summary, amounts }: Resplit): Row[] {
+  protected costRows({ items, summary, amounts }: Resplit): Row[] {
     const { subTotal, ebtWeightDeposit, deliveryFee, serviceFee, finalTax, finalTotal } = summary;
     return toRows([
       [true, 'Items', String(items)],
@@ -62,8 +62,8 @@ export class EBTFinishPaymentCtrl {
     const { parts, ebtBalance, ebtCard } = resplit;
     const { fsBalanceUpdated: snap, cbBalanceUpdated: cash } = ebtBalance ?? {};
     return toRows([
-      [ebtCard, 'EBT card', masked(ebtCard?.lastFourDigits)],
-      ...parts.filter(({ isEnabled }) => isEnabled).flatMap(part => changesOf(part, resplit)),
+      [ebtCard, 'EBT card', maskedNumber(ebtCard?.lastFourDigits)],
+      ...parts.filter(({ isEnabled }) => isEnabled).flatMap(part => chargeEntries(part, resplit)),
       // The new balances of the card.
       [snap !== undefined, 'cancel_order_updated_snap_balance', snap ?? 0],
       [cash !== undefined, 'cancel_order_updated_cash_balance', cash ?? 0],
@@ -73,16 +73,16 @@ export class EBTFinishPaymentCtrl {
   protected cardRows({ order, summary }: Resplit): Row[] {
     const digits = order.paymentData?.mainPayment?.lastFourDigits;
     return toRows([
-      [digits, 'Credit card', masked(digits)],
+      [digits, 'Credit card', maskedNumber(digits)],
       [true, 'Credit card charge', summary.creditCardReminder, { kind: 'sum' }],
     ]);
   }
 }
 
 /** Returns the last digits of a card after four asterisks. The control characters keep their order in Hebrew texts. */
-const masked = (digits?: string) => `\u2066**** ${digits}\u2069`;
+const maskedNumber = (digits?: string) => `\u2066**** ${digits}\u2069`;
 
-function changesOf({ id, title, previousPayment }: EbtPartInfo, { changes }: Resplit): Entry[] {
+function chargeEntries({ id, title, previousPayment }: EbtPartInfo, { changes }: Resplit): Entry[] {
   const change = changes.find(({ typeId }) => typeId === id);
   const before = previousPayment?.initialAmount;
   return [

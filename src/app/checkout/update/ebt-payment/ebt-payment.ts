@@ -18,7 +18,15 @@ import { AmountField } from '../../../payments/fields/amount-field';
 import type { EbtEntered } from '../../../payments/types';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
-import { type EbtPartInfo, Resplit, capsOf, ebtChanges, ebtParts, toCents, updateSums } from './resplit';
+import {
+  type EbtPartInfo,
+  Resplit,
+  calculateCaps,
+  ebtChanges,
+  ebtParts,
+  toCents,
+  calculateUpdateSums,
+} from './resplit';
 import { ResplitSubmission } from './resplit-submission';
 
 /** The step that asks how much of an updated order the EBT card pays. */
@@ -53,7 +61,7 @@ export class EBTPaymentCtrl {
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
   /** The maximum amount that the card may pay for each part. */
-  protected caps!: ReturnType<typeof capsOf>;
+  protected caps!: ReturnType<typeof calculateCaps>;
   protected summary!: Resplit['summary'];
   protected isShown = false;
   protected hasFailed = false;
@@ -61,9 +69,9 @@ export class EBTPaymentCtrl {
   constructor() {
     const { draft, steps } = this;
     draft.resplit = undefined;
-    steps.begin({ back: steps.exit });
-    inject(Events).on('cart.update.complete', () => this.order && this.reckon(), inject(DestroyRef));
-    if (steps.checkOrder()) void this.start();
+    steps.setStep({ back: steps.exit });
+    inject(Events).on('cart.update.complete', () => this.order && this.recalculateAmounts(), inject(DestroyRef));
+    if (steps.checkOrderOrLeave()) void this.start();
   }
 
   protected async start(): Promise<void> {
@@ -77,12 +85,12 @@ export class EBTPaymentCtrl {
       this.hasFailed = true;
       return;
     }
-    this.reckon();
+    this.recalculateAmounts();
     const { snap, cash } = this.dividedCart;
     this.isShown = !!(snap.immutableWithTax || cash.immutableWithTax);
-    if (this.isShown) steps.begin({ back: steps.exit, forward: () => this.next() });
+    if (this.isShown) steps.setStep({ back: steps.exit, forward: () => this.openSummary() });
     // The EBT card can't pay for anything in the order any more. Updates the order at once, which refunds the card.
-    else this.hasFailed = !(await this.submission.submit(this.divide()));
+    else this.hasFailed = !(await this.submission.submit(this.buildResplit()));
   }
 
   /** Whether to show the field of the part, because the card can pay something of the order with it. */
@@ -100,15 +108,15 @@ export class EBTPaymentCtrl {
     }
     delete errors[key];
     this.possible = { fsAmount: entered.fsAmount, cbAmount: entered.cbAmount };
-    this.reckon();
+    this.recalculateAmounts();
   }
 
   /** Called when the shopper leaves a field. If the amount is too high, restores the previous amounts. */
-  protected settle({ key }: EbtPartInfo): void {
+  protected acceptOrRestoreAmount({ key }: EbtPartInfo): void {
     if (this.errors[key]) {
       this.possible = { ...this.before };
       Object.assign(this.entered, this.before);
-      this.reckon();
+      this.recalculateAmounts();
     }
     this.before = { ...this.possible };
   }
@@ -117,40 +125,40 @@ export class EBTPaymentCtrl {
    * Calculates how much each part may pay, and what is left for the credit card. Lowers amounts that are too high by
    * now, because the cart may have changed.
    */
-  private reckon(): void {
+  private recalculateAmounts(): void {
     const { cart, order, parts, possible } = this;
     for (;;) {
       this.dividedCart = cart.getEBTEligible();
-      this.caps = capsOf(parts, order, cart.total, possible, this.dividedCart);
+      this.caps = calculateCaps(parts, order, cart.total, possible, this.dividedCart);
       const part = parts.find(({ key, valName }) => (possible[valName] || 0) > this.caps[key]);
       if (!part) break;
       possible[part.valName] = this.entered[part.valName] = this.caps[part.key];
     }
-    this.summary = updateSums(order, cart.total, possible, this.dividedCart).summary;
+    this.summary = calculateUpdateSums(order, cart.total, possible, this.dividedCart).summary;
   }
 
-  private divide(): Resplit {
-    this.reckon();
+  private buildResplit(): Resplit {
+    this.recalculateAmounts();
     const { cart, dividedCart: eligible, ebtCard, order, parts, possible: entered } = this;
     const products = cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.PRODUCT);
     return {
       items: toCents(products.reduce((sum, { quantity }) => sum + quantity, 0)),
-      ...updateSums(order, cart.total, entered, eligible),
+      ...calculateUpdateSums(order, cart.total, entered, eligible),
       changes: ebtChanges(parts, entered, ebtCard?.id),
       ...{ parts, eligible, entered, order, ebtCard },
       slot: { ...order, ...this.edit.slot },
     };
   }
 
-  private async next(): Promise<void> {
+  private async openSummary(): Promise<void> {
     const { possible } = this;
     const isAllByCard = !possible.fsAmount && !possible.cbAmount;
-    if (isAllByCard && !(await this.confirmCard())) return;
-    this.draft.resplit = this.divide();
+    if (isAllByCard && !(await this.confirmFullCardCharge())) return;
+    this.draft.resplit = this.buildResplit();
     await this.steps.goTo('ebt-summary');
   }
 
-  private confirmCard(): Promise<boolean> {
+  private confirmFullCardCharge(): Promise<boolean> {
     const text = 'confirm_full_credit_card_charge_';
     return this.design.confirm({
       title: `${text}title`,

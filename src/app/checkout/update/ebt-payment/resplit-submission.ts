@@ -11,7 +11,7 @@ import type { PayOptions } from '../../../payments/types';
 import { OrderEnd } from '../../submission/order-end';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
-import { type Resplit, updateSums } from './resplit';
+import { type Resplit, calculateUpdateSums } from './resplit';
 
 /**
  * Updates an order that an EBT card pays in part. The shopper has to enter the card's PIN only if the card pays more
@@ -31,36 +31,36 @@ export class ResplitSubmission {
   /** Updates the order. Returns whether that succeeded. If it didn't, the shopper has been told. */
   async submit(resplit: Resplit): Promise<boolean> {
     const { cart, draft, edit, end, steps } = this;
-    if (steps.isSending || !steps.checkOrder()) return false;
+    if (steps.isSending || !steps.checkOrderOrLeave()) return false;
     steps.isSending = true;
     const { entered, order, summary } = resplit;
     const { finalTotal: shown } = summary;
-    const now = () => updateSums(order, cart.total, entered, cart.getEBTEligible()).summary.finalTotal;
-    const request = this.request(resplit);
+    const now = () => calculateUpdateSums(order, cart.total, entered, cart.getEBTEligible()).summary.finalTotal;
+    const request = this.buildRequest(resplit);
     const charges = request.payments?.filter(({ chargeType }) => chargeType === 'charge') ?? [];
     const options = this.pinOptions(order);
     const approve = charges.map(payment => ({ payment, options }));
-    const ending = await this.change.run(order, request, { total: { shown, now }, approve });
+    const ending = await this.change.payAndSend(order, request, { total: { shown, now }, approve });
     steps.isSending = false;
     if (ending.is === 'placed') {
       draft.order = null;
       draft.resplit = { ...resplit, ebtBalance: ending.answer?.ebtBalance };
       const params = { order: order.id, totalAmount: shown };
-      await end.showChange(params, () => edit.end('saved'), 'app.cart.order-update.ebt-finish');
-    } else if (ending.is === 'refused') await this.failed.tell(ending.failure);
+      await end.showChange(params, () => edit.endEdit('saved'), 'app.cart.order-update.ebt-finish');
+    } else if (ending.is === 'refused') await this.failed.alertFailure(ending.failure);
     // The total has changed, so the shopper has to divide it between the cards again.
     else if (ending.is === 'given up' && now() !== shown) await steps.goTo('ebt-payment');
     return !draft.order;
   }
 
-  private request({ changes, order, summary }: Resplit): ChangeRequest {
+  private buildRequest({ changes, order, summary }: Resplit): ChangeRequest {
     const { finalTotal, ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder } = summary;
     return {
-      ...this.change.request(order.id),
+      ...this.change.cartChangeFields(order.id),
       payments: changes.length ? changes.map(change => ({ ...change })) : null,
       totalUpdateOrderAmount: finalTotal,
       ...{ ebtSnapTaxSaved, ebtWeightDeposit, creditCardReminder },
-      ...this.change.newSlot(),
+      ...this.change.newSlotFields(),
     };
   }
 

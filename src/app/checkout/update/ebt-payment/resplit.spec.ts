@@ -1,10 +1,10 @@
-import { type EbtEligible, ebtEligible } from '../../../cart/ebt';
+import { type EbtEligible, ebtEligibleAmounts } from '../../../cart/ebt';
 import { emptyTotals } from '../../../cart/totals';
 import type { CartLine, CartTotals } from '../../../cart/types';
 import { roundNumber } from '../../../frame/round-number';
 import type { Order } from '../../../orders/types';
 import type { EbtEntered } from '../../../payments/types';
-import { capsOf, ebtChanges, ebtParts, updateSums } from './resplit';
+import { calculateCaps, ebtChanges, ebtParts, calculateUpdateSums } from './resplit';
 
 const order: Order = {
   id: 7,
@@ -53,7 +53,7 @@ function randomCart(next: (most: number) => number): { eligible: EbtEligible; to
   });
   // Half of the carts have no fee, so that the EBT card may have to pay all of the order.
   if (next(2)) total.deliveryCost.finalPriceWithTax = next(2000) / 100;
-  return { eligible: ebtEligible(lines), total };
+  return { eligible: ebtEligibleAmounts(lines), total };
 }
 
 it('EBT card and credit card together pay exactly the total, for random carts and amounts', () => {
@@ -64,11 +64,11 @@ it('EBT card and credit card together pay exactly the total, for random carts an
     const entered: EbtEntered = {};
     const typed = next(2) ? parts : parts.toReversed();
     for (const { key, valName } of [...typed, typed[0]]) {
-      const cap = capsOf(parts, order, total, entered, eligible)[key];
+      const cap = calculateCaps(parts, order, total, entered, eligible)[key];
       // Enters the maximum for this part, or some of it.
       entered[valName] = next(3) ? cap : roundNumber((cap * next(100)) / 100);
     }
-    const { summary } = updateSums(order, total, entered, eligible);
+    const { summary } = calculateUpdateSums(order, total, entered, eligible);
     const paid = roundNumber(entered.fsAmount! + entered.cbAmount! + summary.creditCardReminder);
     if (Math.abs(paid - summary.finalTotal) > 0.001) wrong.push({ seed, entered, summary, paid });
   }

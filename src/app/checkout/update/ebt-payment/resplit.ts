@@ -59,7 +59,7 @@ export interface Resplit {
  */
 export const toCents = (value: number): number => Number(value.toFixed(2));
 
-const sumOf = (entered: EbtEntered): number => (entered.fsAmount || 0) + (entered.cbAmount || 0);
+const sumEntered = (entered: EbtEntered): number => (entered.fsAmount || 0) + (entered.cbAmount || 0);
 
 export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): EbtPartInfo[] {
   const { ebtSNAPPayment: snap, ebtCashPayment: cash } = paymentData ?? {};
@@ -102,7 +102,7 @@ function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amo
  * Returns how much each part may pay, given the amount of the other part. Also changes `eligible`. The weight deposits
  * of the two parts are rounded separately, so the results are lowered until the card pays no more than the order costs.
  */
-export function capsOf(
+export function calculateCaps(
   parts: EbtPartInfo[],
   order: Order,
   total: CartTotals,
@@ -116,7 +116,7 @@ export function capsOf(
     let over: number;
     do {
       const most = { ...entered, [valName]: caps[key] };
-      over = toCents(sumOf(most) - updateSums(order, total, most, eligible).summary.finalTotal);
+      over = toCents(sumEntered(most) - calculateUpdateSums(order, total, most, eligible).summary.finalTotal);
       if (over > 0) caps[key] = Math.max(0, toCents(caps[key] - over));
     } while (over > 0 && caps[key] > 0);
   }
@@ -124,7 +124,7 @@ export function capsOf(
 }
 
 /** Returns what the updated order costs. The credit card pays what the EBT card leaves. */
-export function updateSums(
+export function calculateUpdateSums(
   order: Order,
   total: CartTotals,
   entered: EbtEntered,
@@ -140,7 +140,7 @@ export function updateSums(
   const summary = {
     ...{ subTotal, finalTax, deliveryFee, serviceFee, ebtSnapTaxSaved, ebtWeightDeposit, finalTotal },
     previousCharged: toCents(expectedTotal(order)) || 0,
-    creditCardReminder: Math.max(0, toCents(finalTotal - sumOf(entered))),
+    creditCardReminder: Math.max(0, toCents(finalTotal - sumEntered(entered))),
   };
   return { summary, amounts };
 }

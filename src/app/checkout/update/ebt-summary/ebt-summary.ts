@@ -13,7 +13,7 @@ import { UpdateSteps } from '../update-steps';
   template: `
     @if (resplit; as resplit) {
       <section class="card">
-        <dl [summaryRows]="costs(resplit)"></dl>
+        <dl [summaryRows]="costRows(resplit)"></dl>
         <summary-total [amount]="resplit.summary.finalTotal" />
         <dl [summaryRows]="payments(resplit)"></dl>
       </section>
@@ -30,14 +30,14 @@ export class EBTSummaryCtrl {
     const [steps, submission] = [inject(UpdateSteps), inject(ResplitSubmission)];
     const { resplit } = this;
     const back = () => steps.goTo('ebt-payment');
-    steps.begin({ back });
+    steps.setStep({ back });
     if (!resplit) void back();
-    else if (steps.checkOrder()) {
-      steps.begin({ back, forward: () => submission.submit(resplit), button: 'CONFIRM UPDATE' });
+    else if (steps.checkOrderOrLeave()) {
+      steps.setStep({ back, forward: () => submission.submit(resplit), button: 'CONFIRM UPDATE' });
     }
   }
 
-  protected costs({ summary, parts, amounts }: Resplit): Row[] {
+  protected costRows({ summary, parts, amounts }: Resplit): Row[] {
     const { subTotal, deliveryFee, serviceFee, finalTax } = summary;
     return toRows([
       [true, 'Subtotal', subTotal],

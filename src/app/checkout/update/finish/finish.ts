@@ -29,6 +29,6 @@ export class UpdateOrderFinishCtrl {
   protected readonly showEditOrder = inject(UpdateDraft).isEdit && !this.isPickAndGo;
 
   constructor() {
-    inject(UpdateSteps).begin({});
+    inject(UpdateSteps).setStep({});
   }
 }

@@ -7,11 +7,11 @@ import { Config } from '../../../frame/config/config';
 import { roundCurrency } from '../../../frame/filters/currency';
 import { Orders } from '../../../orders/orders';
 import type { Order } from '../../../orders/types';
-import { costOf, dueOf } from '../../../payments/bill';
-import { calculateEBTAmounts, ebtEligibleOf, fitEntered } from '../../../payments/ebt-amounts';
+import { basicBill, amountDue } from '../../../payments/bill';
+import { calculateEBTAmounts, ebtEligibleOf, lowerToLimits } from '../../../payments/ebt-amounts';
 import { PAYMENT_METHODS } from '../../../payments/methods';
 import { OrderSums } from '../../summary/order-sums';
-import { type Sums, toPay } from '../../summary/rows';
+import { type Sums, totalAfterPoints } from '../../summary/rows';
 import { UpdateDraft } from '../update-draft';
 
 /**
@@ -31,15 +31,15 @@ export class ChangeSums {
       : orderTotals(this.draft.order, !!inject(Config).retailer!.isRegularPriceWithTax);
 
   /** Lowers the entered amounts to what the EBT card may pay of the order as it is now. */
-  fitEbt(): void {
+  limitEbtAmounts(): void {
     const { draft, eligible } = this;
     if (!eligible) return;
-    fitEntered((draft.paymentDetails!.ebt ??= {}), eligible, costOf(this.total).total - this.before);
+    lowerToLimits((draft.paymentDetails!.ebt ??= {}), eligible, basicBill(this.total).total - this.previousCharge);
     draft.ebtCalculatedAmounts = this.enteredEbt;
   }
 
   get toPay(): number {
-    return toPay(this.all);
+    return totalAfterPoints(this.all);
   }
 
   get all(): Sums {
@@ -47,23 +47,23 @@ export class ChangeSums {
     const { isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = draft;
     // Until the summary has opened, the amounts are those that the shopper is entering.
     const ebt = draft.ebtCalculatedAmounts ?? this.enteredEbt;
-    const bill = { ...costOf(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
+    const bill = { ...basicBill(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
     const isDelivery = order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;
-    return this.orderSums.of({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
+    return this.orderSums.completeSums({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
   }
 
   /** The sums of the payment, which is only for what the order costs more than before. */
   get charged(): Sums {
-    const { all, before } = this;
-    return { ...all, bill: { ...all.bill, total: all.bill.total - before } };
+    const { all, previousCharge } = this;
+    return { ...all, bill: { ...all.bill, total: all.bill.total - previousCharge } };
   }
 
-  get due(): number {
-    return dueOf(this.charged.bill);
+  get amountDue(): number {
+    return amountDue(this.charged.bill);
   }
 
   /** What has been charged for the order so far. */
-  get before(): number {
+  get previousCharge(): number {
     return this.draft.order?.initialCheckoutCharge ?? 0;
   }
 

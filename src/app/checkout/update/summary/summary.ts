@@ -6,9 +6,9 @@ import { currency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { PAYMENT_METHODS } from '../../../payments/methods';
-import { type Row, costRows, methodsText, paymentRows, savingRows } from '../../summary/rows';
+import { type Row, costRows, paymentMethodText, paymentRows, savingRows } from '../../summary/rows';
 import { SummaryRows, SummaryTotal } from '../../summary/summary-rows';
-import { submitText } from '../../submit-button';
+import { submitButtonText } from '../../submit-button';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 import { ChangeSums } from './change-sums';
@@ -38,31 +38,31 @@ export class UpdateOrderSummaryCtrl {
   constructor() {
     const [steps, submission] = [inject(UpdateSteps), inject(UpdateSubmission)];
     const { draft, sums } = this;
-    const choose = () => steps.goTo('payment');
+    const openPaymentStep = () => steps.goTo('payment');
     if (!draft.paymentDetails) {
-      void choose();
+      void openPaymentStep();
       return;
     }
-    if (!steps.checkOrder()) return;
-    sums.fitEbt();
-    inject(Events).on('cart.update.complete', () => sums.fitEbt(), inject(DestroyRef));
+    if (!steps.checkOrderOrLeave()) return;
+    sums.limitEbtAmounts();
+    inject(Events).on('cart.update.complete', () => sums.limitEbtAmounts(), inject(DestroyRef));
     const isChosen = draft.paymentDetails.paymentMethod !== PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT;
-    steps.begin({
+    steps.setStep({
       name: 'Summary',
-      back: isChosen ? choose : steps.exit,
+      back: isChosen ? openPaymentStep : steps.exit,
       forward: () => submission.submit(),
-      button: submitText(draft.paymentDetails.paymentMethod, draft.isRememberCreditCardsMode),
-      due: () => sums.due,
+      button: submitButtonText(draft.paymentDetails.paymentMethod, draft.isRememberCreditCardsMode),
+      due: () => sums.amountDue,
     });
   }
 
   protected get chargeRows(): Row[] {
-    const { before, charged, due } = this.sums;
+    const { previousCharge, charged, amountDue } = this.sums;
     return [
-      { label: translate('Payment method'), amount: methodsText(charged.payment?.paymentMethod) },
+      { label: translate('Payment method'), amount: paymentMethodText(charged.payment?.paymentMethod) },
       ...(charged.ebt ? paymentRows(charged) : []),
-      { label: translate('Previously charged'), amount: currency(before) },
-      { label: translate('Remaining balance'), amount: currency(due) },
+      { label: translate('Previously charged'), amount: currency(previousCharge) },
+      { label: translate('Remaining balance'), amount: currency(amountDue) },
     ];
   }
 }

@@ -91,8 +91,8 @@ async function submit(setup: Setup) {
   const cart = {
     total,
     lines: {},
-    stayApart: () => undefined,
-    isInStep: true,
+    keepSeparate: () => undefined,
+    isSynced: true,
     serverCartId: 9,
     editOrderId: isEdit ? 7 : null,
     init: async () => ({}),
@@ -108,7 +108,7 @@ async function submit(setup: Setup) {
   const went: string[] = [];
   const steps = {
     isSending: false,
-    checkOrder: () => !!draft.order,
+    checkOrderOrLeave: () => !!draft.order,
     goTo: async (step: string) => void went.push(step),
     leave: async () => void went.push('out'),
   };

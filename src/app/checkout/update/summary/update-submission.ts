@@ -14,7 +14,7 @@ import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentType } from '../../../payme
 import { mainPayment } from '../../../payments/order-payments';
 import type { Ending } from '../../../payments/attempt-outcome';
 import { type Approval, PaymentPages, branchAddress } from '../../../payments/payment-pages';
-import { isConsentMissing, withoutConsent } from '../../../payments/paypal-consent';
+import { isPaypalAccountMissing, withoutSingleConsent } from '../../../payments/paypal-consent';
 import type { EbtPart, OrderPayment, PayOptions } from '../../../payments/types';
 import { OrderEnd } from '../../submission/order-end';
 import { UpdateDraft } from '../update-draft';
@@ -42,48 +42,48 @@ export class UpdateSubmission {
 
   async submit(): Promise<void> {
     const { draft, steps } = this;
-    if (steps.isSending || !steps.checkOrder()) return;
+    if (steps.isSending || !steps.checkOrderOrLeave()) return;
     steps.isSending = true;
     const order = draft.order!;
     const shown = this.sums.toPay;
-    const ending = isConsentMissing(draft.paymentDetails) ? undefined : await this.pay(order, shown);
+    const ending = isPaypalAccountMissing(draft.paymentDetails) ? undefined : await this.payAndSend(order, shown);
     steps.isSending = false;
-    if (ending?.is === 'placed') return this.finish(order, shown);
-    if (ending?.is === 'given up' && !steps.checkOrder()) return;
-    if (ending?.is === 'refused' && draft.isEdit && !(await this.recover(ending.failure))) return;
-    if (ending?.is === 'refused' && !draft.isEdit) return this.askAgain(ending.failure);
+    if (ending?.is === 'placed') return this.endEditAndConfirm(order, shown);
+    if (ending?.is === 'given up' && !steps.checkOrderOrLeave()) return;
+    if (ending?.is === 'refused' && draft.isEdit && !(await this.handleRefusal(ending.failure))) return;
+    if (ending?.is === 'refused' && !draft.isEdit) return this.offerRetry(ending.failure);
     // If the shopper has closed a payment page, offers a retry. Not while they edit an order, which simply stays in
     // edit.
-    if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.askAgain(ending.reason);
-    if (isConsentMissing(draft.paymentDetails)) await steps.goTo('payment');
+    if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.offerRetry(ending.reason);
+    if (isPaypalAccountMissing(draft.paymentDetails)) await steps.goTo('payment');
   }
 
-  private async pay(order: Order, shown: number): Promise<Ending<ChangeAnswer>> {
+  private async payAndSend(order: Order, shown: number): Promise<Ending<ChangeAnswer>> {
     const { draft, sums } = this;
     const main = { ...mainPayment(draft.paymentDetails!, draft.isRememberCreditCardsMode), isMain: false };
-    const request: ChangeRequest = { ...this.request(order.id), payments: [...this.ebtPayments(), main] };
+    const request: ChangeRequest = { ...this.buildRequest(order.id), payments: [...this.ebtPayments(), main] };
     const total = { shown, now: () => sums.toPay };
-    const ending = await this.change.run(order, request, { total, approve: this.approvals(order, request) });
+    const ending = await this.change.payAndSend(order, request, { total, approve: this.approvals(order, request) });
     const isSent = ending.is === 'refused' || ending.is === 'unknown';
-    if (isSent) draft.paymentDetails = withoutConsent(draft.paymentDetails);
+    if (isSent) draft.paymentDetails = withoutSingleConsent(draft.paymentDetails);
     return ending;
   }
 
-  private request(orderId: number): ChangeRequest {
+  private buildRequest(orderId: number): ChangeRequest {
     if (!this.draft.isEdit) return { userConfirmationToken: this.params['userConfirmationToken'] };
-    const slot = this.change.newSlot();
-    return { ...this.change.request(orderId), ...(slot.newAreaDeliveryTimeId && slot.newDate && slot) };
+    const slot = this.change.newSlotFields();
+    return { ...this.change.cartChangeFields(orderId), ...(slot.newAreaDeliveryTimeId && slot.newDate && slot) };
   }
 
   /** Returns the payments of the EBT card: by food stamps and by cash benefits. */
   private ebtPayments(): OrderPayment[] {
     const { paymentDetails: details, ebtCalculatedAmounts: reckoned } = this.draft;
     const { fsAmount, cbAmount } = details!.ebt ?? {};
-    const pay = (typeId: PaymentType, part?: EbtPart, preAuthAmount?: number | null): OrderPayment[] =>
+    const ebtPayment = (typeId: PaymentType, part?: EbtPart, preAuthAmount?: number | null): OrderPayment[] =>
       part && preAuthAmount
         ? [{ methodId: IDS.EBT, typeId, amount: part.amount, preAuthAmount, creditCardId: details!.ebtCard?.id }]
         : [];
-    return [...pay(EBT_SNAP, reckoned?.fs, fsAmount), ...pay(EBT_CASH, reckoned?.cb, cbAmount)];
+    return [...ebtPayment(EBT_SNAP, reckoned?.fs, fsAmount), ...ebtPayment(EBT_CASH, reckoned?.cb, cbAmount)];
   }
 
   /** Returns the pages on which the shopper approves the payments. Those for PINs come first. */
@@ -105,27 +105,27 @@ export class UpdateSubmission {
     return this.pages.approvals(request.payments!, { isRememberCardsMode, creditCard, byPin, byCard });
   }
 
-  private async finish(order: Order, totalAmount: number): Promise<void> {
+  private async endEditAndConfirm(order: Order, totalAmount: number): Promise<void> {
     const { draft, edit, end, events } = this;
     draft.order = null;
     // Also notifies the cart's screen, which has stayed open behind this one.
     if (draft.isEdit) events.emit('update-order-v2-summary', { order });
     const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
-    const endEdit = draft.isEdit ? () => edit.end('saved') : undefined;
+    const endEdit = draft.isEdit ? () => edit.endEdit('saved') : undefined;
     await end.showChange({ order: order.id, totalAmount, isPickAndGo }, endEdit);
   }
 
   /** Handles a refused update. Returns whether the order is still being edited. */
-  private async recover(failure: OrderFailure): Promise<boolean> {
+  private async handleRefusal(failure: OrderFailure): Promise<boolean> {
     let isInEdit = true;
-    await this.failed.recover(failure, () => {
+    await this.failed.explainOrEndEdit(failure, () => {
       isInEdit = false;
       return this.steps.leave();
     });
     return isInEdit;
   }
 
-  private async askAgain(reason: unknown): Promise<void> {
+  private async offerRetry(reason: unknown): Promise<void> {
     const load = () =>
       import('../../../orders/user-confirmation-error-dialog').then(m => m.UserConfirmationErrorDialog);
     const inputs = { errorMessage: (reason as OrderFailure).response?.error };

@@ -11,7 +11,7 @@ import { STATE_NAMES } from '../../../frame/enums';
 import { Events } from '../../../frame/events';
 import { quietly } from '../../../frame/quietly';
 import { Reload } from '../../../frame/reload';
-import { useHash, webAddress } from '../../../frame/routing/address';
+import { useHash, webUrl } from '../../../frame/routing/address';
 import type { Order } from '../../../orders/types';
 import { wait } from '../../../frame/wait';
 
@@ -34,12 +34,12 @@ export class SignIn {
    * Asks for a login if necessary, and returns the data of the shopper's account. Returns undefined if the page is
    * about to close or reload.
    */
-  async of({ userId }: Order): Promise<UserSettings | undefined> {
+  async signInAsOwner({ userId }: Order): Promise<UserSettings | undefined> {
     for (;;) {
       const login = this.session.getUserLoginData();
       if (login?.uid === userId) return this.user.getKnownUserSettings();
-      if (login) return this.startAfresh();
-      if (!(await this.mayAsk())) return this.leave();
+      if (login) return this.logOutAndReload();
+      if (!(await this.confirmLogin())) return this.returnToApprovalPage();
       await this.loginDialog.goToLoginDialog({ userConfirmationLogin: true });
       await this.loginDialog.leadingOn;
       // The retailer's own login page doesn't say when the login is complete, so wait for the event.
@@ -48,7 +48,7 @@ export class SignIn {
     }
   }
 
-  private async mayAsk(): Promise<boolean> {
+  private async confirmLogin(): Promise<boolean> {
     if (this.router.globals.params['loginOrRegister'] != null) return true;
     return this.design.confirm({
       title: 'Sign-in & Pay',
@@ -67,8 +67,8 @@ export class SignIn {
    * Logs out another shopper who is logged in on this device, and reloads the page. Nothing of theirs must be shown or
    * charged.
    */
-  private async startAfresh(): Promise<undefined> {
-    this.showLeaving();
+  private async logOutAndReload(): Promise<undefined> {
+    this.showLoadingUntilLeft();
     do {
       await quietly(this.router.globals.transition?.promise);
       await wait(SETTLED_AFTER);
@@ -78,15 +78,15 @@ export class SignIn {
   }
 
   /** Returns to the page outside the app on which the shopper approved the changes. */
-  private leave(): undefined {
+  private returnToApprovalPage(): undefined {
     const { order, userConfirmationToken } = this.router.globals.params;
     const page = `/collection-confirmation?${new URLSearchParams({ orderId: order, userConfirmationToken })}`;
-    const url = webAddress(page, this.config.retailer?.domain);
+    const url = webUrl(page, this.config.retailer?.domain);
     if (useHash) {
       window.open(url, '_system');
       return void this.router.stateService.go(STATE_NAMES.HOME);
     }
-    this.showLeaving();
+    this.showLoadingUntilLeft();
     location.assign(url);
   }
 
@@ -94,7 +94,7 @@ export class SignIn {
    * Shows the loading indicator until the page closes. Removes it then, because the browser may restore the page for
    * "back".
    */
-  private showLeaving(): void {
-    addEventListener('pagehide', this.loading.raise(null), { once: true });
+  private showLoadingUntilLeft(): void {
+    addEventListener('pagehide', this.loading.showLoading(null), { once: true });
   }
 }

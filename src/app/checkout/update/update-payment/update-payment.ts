@@ -5,7 +5,7 @@ import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PAYMENT_METHODS } from '../../../payments/methods';
 import { PaymentChooser } from '../../../payments/payment-chooser/payment-chooser';
-import { tellProblem } from '../../tell-problem';
+import { alertOrFocusProblem } from '../../tell-problem';
 import { ChangeSums } from '../summary/change-sums';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
@@ -44,27 +44,32 @@ export class UpdateOrderPaymentCtrl {
     // The shopper chooses a payment method again each time that this step opens.
     draft.paymentDetails = {};
     draft.ebtCalculatedAmounts = undefined;
-    steps.begin({ back: steps.exit });
-    if (steps.checkOrder()) void this.load();
+    steps.setStep({ back: steps.exit });
+    if (steps.checkOrderOrLeave()) void this.load();
   }
 
   protected readonly load = task(async () => {
     const { draft, steps } = this;
-    const user = await (draft.isEdit ? this.user.getKnownUserSettings() : this.signIn.of(draft.order!));
+    const user = await (draft.isEdit ? this.user.getKnownUserSettings() : this.signIn.signInAsOwner(draft.order!));
     if (!user) return;
-    if (user.isCreditCustomer) return this.payOnCredit();
+    if (user.isCreditCustomer) return this.skipWithCustomerCredit();
     this.isKnown = true;
-    steps.begin({ name: 'Payment', back: steps.exit, forward: () => this.next(), due: () => this.sums.due });
+    steps.setStep({
+      name: 'Payment',
+      back: steps.exit,
+      forward: () => this.openSummary(),
+      due: () => this.sums.amountDue,
+    });
   });
 
   /** Skips this step for a shopper who buys on credit, because they have no other payment method to choose. */
-  private payOnCredit(): Promise<void> {
+  private skipWithCustomerCredit(): Promise<void> {
     this.draft.paymentDetails = { paymentMethod: PAYMENT_METHODS.NAMES.CUSTOMER_CREDIT };
     return this.steps.goTo('summary', { isCorrection: true });
   }
 
-  private async next(): Promise<void> {
+  private async openSummary(): Promise<void> {
     const problem = await this.chooser()!.findProblem();
-    await (problem ? tellProblem(this.design, problem) : this.steps.goTo('summary'));
+    await (problem ? alertOrFocusProblem(this.design, problem) : this.steps.goTo('summary'));
   }
 }

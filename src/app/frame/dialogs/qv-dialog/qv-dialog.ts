@@ -1,5 +1,5 @@
 import { Component, ElementRef, inject, input, viewChild } from '@angular/core';
-import { keepScrolled } from '../keep-scrolled';
+import { restoreScrollOnBack } from '../keep-scrolled';
 import { OpenDialog } from '../open-dialog';
 import { IconButton } from '../../widgets/icon-button';
 
@@ -37,6 +37,6 @@ export class QvDialog {
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
 
   constructor() {
-    keepScrolled(() => this.content().nativeElement);
+    restoreScrollOnBack(() => this.content().nativeElement);
   }
 }

@@ -8,12 +8,13 @@ import type { QvAutocomplete } from './autocomplete';
   providers: [{ provide: NG_VALIDATORS, useExisting: QvAutocompleteInput, multi: true }],
 })
 export class QvAutocompleteInput implements OnInit, Validator {
-  readonly qvAutocomplete = input.required<Pick<QvAutocomplete<never>, 'join' | 'unmatched' | 'qvRequireMatch'>>();
+  readonly qvAutocomplete =
+    input.required<Pick<QvAutocomplete<never>, 'connectInput' | 'unmatched' | 'qvRequireMatch'>>();
   private readonly element = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   private changed?: () => void;
 
   ngOnInit(): void {
-    this.qvAutocomplete().join(this.element, () => this.changed?.());
+    this.qvAutocomplete().connectInput(this.element, () => this.changed?.());
   }
 
   registerOnValidatorChange(changed: () => void): void {

@@ -65,7 +65,7 @@ let lists = 0;
     '(focusout)': 'update()',
     // Keeps the focus in the input when the list is tapped.
     '(mousedown)': '$event.preventDefault()',
-    '(window:resize)': 'place()',
+    '(window:resize)': 'placeList()',
   },
 })
 export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
@@ -157,7 +157,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   ngOnDestroy(): void {
     this.setShown(false);
     this.joined.abort();
-    this.forgetRequest();
+    this.cancelRequest();
   }
 
   /** Whether the text matches no option. False while the options are loading. */
@@ -166,7 +166,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   }
 
   /** Connects the list with its input, and listens to the input's focus and keys. */
-  join(field: HTMLInputElement, validate?: () => void): void {
+  connectInput(field: HTMLInputElement, validate?: () => void): void {
     this.field = field;
     this.wrapper = field.parentElement!;
     this.validate = validate;
@@ -189,7 +189,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   protected onFocus(): void {
     this.isClosed = false;
     if (!this.options || (this.qvShowOnFocus() && !this.options.length && this.text)) this.request();
-    this.place();
+    this.placeList();
     this.update();
   }
 
@@ -203,12 +203,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     if (step === 0) return this.chooseOption(this.currentIndex);
     this.isClosed = closes;
     this.update();
-    if (!step) return this.nameNone();
+    if (!step) return this.clearHighlight();
     const count = this.options?.length ?? 0;
     this.currentIndex += step;
     if (this.currentIndex < -1) this.currentIndex = count - 1;
     if (this.currentIndex >= count) this.currentIndex = -1;
-    this.nameActive();
+    this.setActiveDescendant();
     document.getElementById(this.optionId(this.currentIndex))?.scrollIntoView({ block: 'nearest' });
   }
 
@@ -218,11 +218,11 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     const row = this.options?.[index];
     if (row) {
       // A response that is still to come is for the previous text.
-      this.forgetRequest();
+      this.cancelRequest();
       this.setText(row.value);
       this.setChosen(row);
       this.currentIndex = index;
-      this.nameActive();
+      this.setActiveDescendant();
     }
     setTimeout(() => {
       if (this.joined.signal.aborted) return;
@@ -251,7 +251,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   protected scopeOf = (row: Row<T, F>) => ('filter' in row ? (row as AutocompleteScope<F>) : undefined);
 
   /** Moves the list above its input if there isn't enough room below. */
-  protected place(): void {
+  protected placeList(): void {
     setTimeout(() => {
       if (!this.field) return;
       const { top, bottom } = this.wrapper.getBoundingClientRect();
@@ -260,11 +260,11 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     });
   }
 
-  private nameActive(): void {
+  private setActiveDescendant(): void {
     this.field?.setAttribute('aria-activedescendant', this.optionId(this.currentIndex));
   }
 
-  private nameNone(): void {
+  private clearHighlight(): void {
     this.currentIndex = -1;
     this.field?.removeAttribute('aria-activedescendant');
   }
@@ -279,9 +279,9 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   }
 
   private request(): void {
-    this.forgetRequest();
+    this.cancelRequest();
     // The highlighted row belongs to the previous text.
-    this.nameNone();
+    this.clearHighlight();
     queueMicrotask(() => this.validate?.());
     this.postChooseOptionClick = this.isClosed = false;
     this.previous = this.chosen ?? this.previous;
@@ -289,7 +289,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     const timer = setTimeout(async () => {
       const text = this.text;
       const filters = text && this.qvFiltersTemplate() ? [this.qvFilters() ?? []].flat() : [];
-      const items = await this.ask();
+      const items = await this.loadItems();
       if (timer !== this.timer) return;
       this.timer = undefined;
       const options = items.map(this.optionOf);
@@ -305,12 +305,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.timer = timer;
   }
 
-  private forgetRequest(): void {
+  private cancelRequest(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
   }
 
-  private async ask(): Promise<readonly T[]> {
+  private async loadItems(): Promise<readonly T[]> {
     try {
       return (await this.qvGetOptions()()) ?? [];
     } catch {
@@ -339,13 +339,13 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private setRows(rows: Row<T, F>[]): void {
     this.options = rows;
     this.query = this.text;
-    this.nameNone();
+    this.clearHighlight();
     this.validate?.();
     this.events.emit('autoComplete.set');
     this.update();
-    this.place();
+    this.placeList();
     // Repeats this when the phone's keyboard has opened and left less room.
-    setTimeout(() => this.place(), 500);
+    setTimeout(() => this.placeList(), 500);
   }
 
   protected update(): void {

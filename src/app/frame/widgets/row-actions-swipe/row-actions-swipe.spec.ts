@@ -1,6 +1,6 @@
 import { Component, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { useDisplay } from '../../filters/display';
+import { setDisplay } from '../../filters/display';
 import { EnLanguage } from '../../../translations/languages';
 import { RowActionsSwipe } from './row-actions-swipe';
 
@@ -10,7 +10,7 @@ class Row {
 }
 
 function showRow() {
-  useDisplay({ language: EnLanguage } as never);
+  setDisplay({ language: EnLanguage } as never);
   const fixture = TestBed.createComponent(Row);
   fixture.detectChanges();
   const row = (fixture.nativeElement as Element).querySelector('li')!;

@@ -42,12 +42,12 @@ export class RowActionsSwipe {
         if (!swipeTo(event)) return;
         getSelection()?.removeAllRanges();
         // If the drag ends on a link, the link must not open.
-        const stop = (click: Event) => {
+        const suppressClick = (click: Event) => {
           click.preventDefault();
           click.stopPropagation();
         };
-        row.addEventListener('click', stop, { capture: true });
-        setTimeout(() => row.removeEventListener('click', stop, { capture: true }));
+        row.addEventListener('click', suppressClick, { capture: true });
+        setTimeout(() => row.removeEventListener('click', suppressClick, { capture: true }));
       };
       row.addEventListener('mousedown', event => {
         // In an input, dragging with the mouse selects text.

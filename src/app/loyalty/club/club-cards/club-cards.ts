@@ -4,7 +4,7 @@ import { PHONE_TYPES } from '../../../account/enums';
 import { fullName } from '../../../account/full-name';
 import type { UserSettings } from '../../../account/types';
 import { Config } from '../../../frame/config/config';
-import { written } from '../../../frame/filters/dates';
+import { formatMoment } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { QvBarcode } from '../../../frame/widgets/barcode';
@@ -31,11 +31,11 @@ export class ClubCards {
   readonly choose = output<LoyaltyDriver>();
 
   /** The clubs whose cards the shopper has. */
-  protected get joined(): LoyaltyDriver[] {
+  protected get joinedClubs(): LoyaltyDriver[] {
     return this.drivers().filter(driver => this.membershipOf(driver)?.loyaltyCardId);
   }
 
-  protected get others(): LoyaltyDriver[] {
+  protected get otherClubs(): LoyaltyDriver[] {
     return this.drivers().filter(driver => !this.membershipOf(driver)?.loyaltyCardId);
   }
 
@@ -51,15 +51,15 @@ export class ClubCards {
     return !!clientConfig?.addBarcodeOnLoyaltyMobile && SCANNED.test(card);
   }
 
-  protected numberOf({ clientConfig }: LoyaltyDriver, card: string): string {
+  protected shownCardNumber({ clientConfig }: LoyaltyDriver, card: string): string {
     return clientConfig?.addBarcodeOnLoyaltyMobile ? withCheckDigit(card) : card;
   }
 
-  protected end(expiration: string): string {
-    return written(expiration, 'date');
+  protected formatDate(expiration: string): string {
+    return formatMoment(expiration, 'date');
   }
 
-  protected get holder(): string {
+  protected get nameAndPhone(): string {
     const mobile = this.user().phones?.find(({ typeVal }) => typeVal === PHONE_TYPES.MOBILE)?.phoneNumber;
     return [fullName(this.user()), mobile].filter(Boolean).join(', ');
   }

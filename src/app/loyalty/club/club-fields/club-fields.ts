@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
-import { all, isBirthDate, pleaseEnter } from '../../../account/field-checks';
+import { allOf, isBirthDate, pleaseEnter } from '../../../account/field-checks';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { Check, Checked, ProblemOf } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
@@ -104,5 +104,5 @@ export class ClubFields {
   protected readonly autocomplete = AUTOCOMPLETE;
   protected readonly pleaseEnter = pleaseEnter;
   protected readonly checks: Partial<Record<string, Check>> = { BirthDate: isBirthDate };
-  protected readonly isAny = all();
+  protected readonly isAny = allOf();
 }

@@ -2,8 +2,8 @@ import { Component, OnInit, inject, input } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
-import { withSymbol } from '../../../frame/filters/currency';
-import { written } from '../../../frame/filters/dates';
+import { withCurrencySymbol } from '../../../frame/filters/currency';
+import { formatMoment } from '../../../frame/filters/dates';
 import { RetailerTextPipe } from '../../../frame/filters/retailer-text';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -34,19 +34,19 @@ export class AccumulationRedemptionDialog implements OnInit {
     });
   }
 
-  protected number(value?: number | null): string {
+  protected formatPoints(value?: number | null): string {
     return value == null ? '-' : Number(value).toFixed(1);
   }
 
-  protected money(value?: number | null): string {
-    return value == null ? '-' : withSymbol(this.number(value));
+  protected formatMoney(value?: number | null): string {
+    return value == null ? '-' : withCurrencySymbol(this.formatPoints(value));
   }
 
-  protected day(date: string): string {
-    return written(date, 'date');
+  protected formatDate(date: string): string {
+    return formatMoment(date, 'date');
   }
 
-  protected async goHome(): Promise<void> {
+  protected async closeAndGoHome(): Promise<void> {
     this.dialog.hide();
     this.state.go('app.home');
   }

@@ -30,19 +30,19 @@ export class PointsAccumulationProgressBar {
     const builtIn = 'Hi {Customer Name}, you have {points accumulation} points';
     const own = getTextByLangAndReplaceParams(this.content.notEligibleTitleText);
     const text = own || translate(builtIn, userPoints);
-    return this.named(text).replaceAll('{points accumulation}', () => String(userPoints));
+    return this.insertFirstName(text).replaceAll('{points accumulation}', () => String(userPoints));
   }
 
-  protected get missing(): string {
+  protected get missingText(): string {
     const builtIn = "With an additional accumulation of {money value} ,you'll be able to redeem cashback.";
     const missing = { key: '{money value}', value: currency(this.page.points!.missing) };
     return getTextByLangAndReplaceParams(this.content.notEligibleDescriptionText, builtIn, [missing]);
   }
 
-  protected get redeemed(): string {
+  protected get redeemedText(): string {
     const builtIn = 'Hi {Customer Name}, Congrats! {cashback amount} is waiting for you on the cart';
     const text = getTextByLangAndReplaceParams(this.content.afterRedeemedTitleText, builtIn);
-    return this.named(text).replaceAll('{cashback amount}', () => this.worth);
+    return this.insertFirstName(text).replaceAll('{cashback amount}', () => this.worth);
   }
 
   protected get worth(): string {
@@ -50,7 +50,7 @@ export class PointsAccumulationProgressBar {
   }
 
   /** The name that the club uses for its points at the checkout. */
-  protected get label(): string {
+  protected get pointsLabel(): string {
     const { language, retailerLanguage } = this.config;
     const texts = this.page.loyaltyClub?.loyaltyPages?.purchaseSummary;
     const own = texts?.[language.culture] ?? texts?.[retailerLanguage.culture];
@@ -58,7 +58,7 @@ export class PointsAccumulationProgressBar {
   }
 
   /** Inserts the first name, or removes its placeholder if the name is unknown, as in "Hi, you have 40 points". */
-  private named(text: string): string {
+  private insertFirstName(text: string): string {
     const name = this.page.userData?.firstName ?? '';
     if (name) return text.replaceAll('{Customer Name}', () => name);
     const rest = text.replace(/^\{Customer Name\},? *(.?)/u, (_, first: string) => first.toUpperCase());

@@ -1,8 +1,8 @@
 import { Component, OnInit, inject, input } from '@angular/core';
-import { withSymbol } from '../../../frame/filters/currency';
+import { withCurrencySymbol } from '../../../frame/filters/currency';
 import { RetailerTextPipe } from '../../../frame/filters/retailer-text';
 import type { PageComponent } from '../../types';
-import { profit } from '../points-state';
+import { calculateProfit } from '../points-state';
 import { PremiumPage } from '../premium-page';
 
 /** Shows how much money a member earns in a year. They choose with a slider how much they spend in a month. */
@@ -31,29 +31,29 @@ export class PointsToCashCalculator implements OnInit {
   }
 
   /** The position of the slider's thumb, from 0 to 1. */
-  protected get filled(): number {
+  protected get thumbPosition(): number {
     const { min, max } = this.limits;
     return (this.sliderValue - min) / (max - min);
   }
 
-  protected slide(value: number): void {
+  protected setSliderValue(value: number): void {
     const { min, max, step } = this.limits;
     this.step = step;
     this.sliderValue = Math.min(max, min + Math.round((value - min) / step) * step);
   }
 
-  protected money(amount: number): string {
-    return withSymbol(String(Math.round(amount)));
+  protected formatMoney(amount: number): string {
+    return withCurrencySymbol(String(Math.round(amount)));
   }
 
-  protected fill(text: string): string {
+  protected insertAmounts(text: string): string {
     const { loyaltyClubDriver, pointsDecimals, pointsName } = this.page;
     const club = loyaltyClubDriver?.clientConfig?.loyaltyClubs?.[this.content.calculationClubId ?? 0];
-    const { points, yearly } = profit(this.sliderValue, club, pointsDecimals);
+    const { points, yearly } = calculateProfit(this.sliderValue, club, pointsDecimals);
     return text
-      .replace('{spending amount}', () => this.money(this.sliderValue))
+      .replace('{spending amount}', () => this.formatMoney(this.sliderValue))
       .replace('{club points amount}', () => String(points))
       .replace('{club points name}', () => pointsName)
-      .replaceAll('{yearly profit amount}', () => this.money(yearly));
+      .replaceAll('{yearly profit amount}', () => this.formatMoney(yearly));
   }
 }

@@ -6,7 +6,7 @@ import { ChosenArea } from '../../../areas/chosen-area';
 import type { CreditCard } from '../../../account/types';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
-import { feeIncluded, priceWithFee } from '../../../cart/shown-price';
+import { includedFeeKey, priceWithFee } from '../../../cart/shown-price';
 import { Config } from '../../../frame/config/config';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
@@ -66,7 +66,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
   private isSent = false;
   /** The order's new slot, if the shopper has chosen one. */
   protected readonly newTime = this.edit.slot && slotText({ ...this.edit.order, ...this.edit.slot });
-  protected readonly feeIncluded = feeIncluded(this.config, this.chosen, this.cart);
+  protected readonly feeIncluded = includedFeeKey(this.config, this.chosen, this.cart);
   protected readonly club = this.config.retailer?.loyaltyClubDriver?.name;
   protected readonly cvvText =
     this.config.retailer?.settings.cvvDescriptionTextReplacement?.[this.config.language.id] ||
@@ -85,7 +85,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
     );
   }
 
-  protected get problem(): string {
+  protected get cvvProblem(): string {
     const isWrong = this.isSent && !isCvv(this.summaryData.cvv);
     return isWrong ? 'CVV should not be empty and should have at least 3 digits' : '';
   }

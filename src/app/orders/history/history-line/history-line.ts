@@ -58,14 +58,14 @@ export class HistoryLine {
     return this.isAdded ? 'New product' : '';
   }
 
-  protected get ordered(): Part | undefined {
+  protected get orderedPart(): Part | undefined {
     const line = this.line();
     if (line.substituteId || this.isAdded) return undefined;
     const { quantity = 0, regularPrice = 0, originalPrice, originalTotalPrice, totalPrice, isLineWithSale } = line;
     const price = this.isChanged() ? originalTotalPrice : totalPrice;
     const was = isLineWithSale && (originalPrice || !this.isChanged()) ? regularPrice * quantity : undefined;
     const isInUnits = soldByOf(line) === 'Unit' && !line.isCase;
-    return { amount: amountOf(line, isInUnits ? line.weighableProductUnits : quantity, isInUnits), price, was };
+    return { amount: quantityText(line, isInUnits ? line.weighableProductUnits : quantity, isInUnits), price, was };
   }
 
   protected get received(): Part | undefined {
@@ -74,7 +74,7 @@ export class HistoryLine {
     if (this.isMissing || isReplaced) return undefined;
     const { weightIncludeTare, actualQuantity, regularPrice = 0, totalPrice: price, isLineWithSale } = line;
     const was = isLineWithSale && actualQuantity ? regularPrice * actualQuantity : undefined;
-    return { amount: amountOf(line, weightIncludeTare || (actualQuantity ?? undefined)), price, was };
+    return { amount: quantityText(line, weightIncludeTare || (actualQuantity ?? undefined)), price, was };
   }
 
   protected get isMissing(): boolean {
@@ -82,7 +82,7 @@ export class HistoryLine {
     return status === LINE_STATUS.MISSING || !!originalProductId;
   }
 
-  protected get isOut(): boolean {
+  protected get isOutOfStock(): boolean {
     return !!this.line().isProductOutOfStock;
   }
 
@@ -102,7 +102,7 @@ export class HistoryLine {
    */
   protected get canOpen(): boolean {
     const { product, isPseudo } = this.line();
-    return !!product && !isPseudo && !this.isOut && isProduct(this.line());
+    return !!product && !isPseudo && !this.isOutOfStock && isProduct(this.line());
   }
 
   protected goToProduct(): void {
@@ -119,7 +119,7 @@ export class HistoryLine {
  * Returns the quantity of a line with its unit. For a product that is sold by weight, that is the weight, unless
  * `isCounted`.
  */
-function amountOf(line: ListedLine, quantity = line.quantity, isCounted = false): string {
+function quantityText(line: ListedLine, quantity = line.quantity, isCounted = false): string {
   const { product, isCase, isPseudo } = line;
   if (product?.isWeighable && !isCase && !isCounted) {
     const isEither = isUnitsWeighable(product);

@@ -3,7 +3,7 @@ import { paymentMethod } from '../../../payments/payment-method';
 import { currency } from '../../../frame/filters/currency';
 import { translate } from '../../../frame/filters/translate';
 import { creditCardName } from '../../../frame/filters/words';
-import { ebtCharges, isBeingReceived, isCollected, shownAmount } from '../../amounts';
+import { ebtCharges, hasPickedProducts, isCollected, shownAmount } from '../../amounts';
 import { ORDER_STATUSES } from '../../enums';
 import { partPayments } from '../../part-payments';
 import type { Order } from '../../types';
@@ -26,7 +26,7 @@ export function paymentRows(order: Order, itemsCount: number, isWhole: boolean):
     value: currency(shownAmount(order)),
     isTotal: true,
   };
-  const items = isBeingReceived(order) ? [{ label: translate('Items'), value: String(itemsCount) }] : [];
+  const items = hasPickedProducts(order) ? [{ label: translate('Items'), value: String(itemsCount) }] : [];
   return isWhole ? [...items, ...sumRows(order), total, ...chargeRows(order)] : [...items, total];
 }
 
@@ -43,7 +43,7 @@ function sumRows(order: Order): PaymentRow[] {
     ...(deposit ? [{ label: 'Includes 10% weight debit', value: currency(deposit) }] : []),
     { label: deliveryFee ? 'includes_delivery_type_1_fee' : 'Delivery fee', value: currency(deliveryFee) },
     { label: 'Tax', value: currency(totalTax - (ebtSnapTaxSaved ?? 0)) },
-  ].map(translated);
+  ].map(translateRow);
 }
 
 /** Returns what each card, voucher or other means of payment was charged. */
@@ -51,7 +51,7 @@ function chargeRows(order: Order): PaymentRow[] {
   const { mainPayment: main, ebtPayment, ebtSNAPPayment, ebtCashPayment } = order.paymentData ?? {};
   const isCharged = order.amountCharged || order.overallCharged;
   const ebt = ebtCharges(order);
-  const isReceived = isBeingReceived(order);
+  const isReceived = hasPickedProducts(order);
   const isByCard = main?.paymentMethodId === CREDIT_CARD;
   const rows: [label: string, value: string | undefined, isShown: unknown][] = [
     ['Account number', main?.paymentToken, main?.paymentMethodId === STORE_CREDIT],
@@ -70,12 +70,12 @@ function chargeRows(order: Order): PaymentRow[] {
     ['EBT cash refund', currency(ebt.ebtCashRefund), isReceived && ebt.ebtCashRefund > 0],
   ];
   return [
-    ...rows.filter(([, , isShown]) => isShown).map(([label, value = '']) => translated({ label, value })),
-    ...partPayments(order).map(({ text, amount }) => translated({ label: text, value: currency(amount) })),
+    ...rows.filter(([, , isShown]) => isShown).map(([label, value = '']) => translateRow({ label, value })),
+    ...partPayments(order).map(({ text, amount }) => translateRow({ label: text, value: currency(amount) })),
   ];
 }
 
 const masked = (lastFourDigits = '') => `**** ${lastFourDigits}`;
 
 /** Translates the label, and uses the retailer's own word for credit cards in it. */
-const translated = ({ label, value }: PaymentRow): PaymentRow => ({ label: creditCardName(translate(label)), value });
+const translateRow = ({ label, value }: PaymentRow): PaymentRow => ({ label: creditCardName(translate(label)), value });

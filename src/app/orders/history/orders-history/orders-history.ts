@@ -14,7 +14,7 @@ import { IMAGES_PATHS } from '../../../frame/images';
 import { quietly } from '../../../frame/quietly';
 import { Places } from '../../../frame/routing/places';
 import { staying } from '../../../frame/staying';
-import { whenOld } from '../../../frame/when-back';
+import { refreshWhenOld } from '../../../frame/when-back';
 import { shownAmount } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
 import { isOrderEditable } from '../../edit/edit-policy';
@@ -22,7 +22,7 @@ import { ORDER_STATUSES } from '../../enums';
 import { OrderPages } from '../order-pages';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
-import { isDelivered, shortSlotText } from '../../slot-text';
+import { isDelivery, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 
 /** The screen with the shopper's placed orders. The shopper can view, edit and reorder them from here. */
@@ -54,12 +54,12 @@ export class OrdersHistoryCtrl {
     { name: 'timePlaced', title: 'Time placed' },
   ];
   private readonly places = inject(Places);
-  protected sortBy: Sorter = (this.places.kept(OrdersHistoryCtrl) as Sorter) ?? { name: 'timePlaced', isDesc: true };
+  protected sortBy: Sorter = (this.places.getKept(OrdersHistoryCtrl) as Sorter) ?? { name: 'timePlaced', isDesc: true };
   protected readonly placeholders = [1, 2, 3];
   protected readonly NEW = ORDER_STATUSES.NEW;
   protected readonly shownAmount = shownAmount;
   protected readonly slotText = shortSlotText;
-  protected readonly isDelivery = isDelivered;
+  protected readonly isDelivery = isDelivery;
   /**
    * The order for which `editOrder` is in progress: the app checks whether it can be edited, and then asks the shopper.
    */
@@ -67,11 +67,11 @@ export class OrdersHistoryCtrl {
 
   constructor() {
     const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
-    this.places.keep(OrdersHistoryCtrl, () => this.sortBy, destroyRef);
+    this.places.keepOnLeave(OrdersHistoryCtrl, () => this.sortBy, destroyRef);
     const refresh = () => void quietly(this.pages.refresh());
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
-    whenOld(() => this.pages.refresh());
+    refreshWhenOld(() => this.pages.refresh());
     const { uid } = this.session.getUserLoginData() ?? {};
     const isOwn = this.pages.items.every(({ userId }) => !userId || userId === uid);
     // If the list is still cached from the last visit, refreshes it, because the orders may have changed since, for
@@ -97,7 +97,7 @@ export class OrdersHistoryCtrl {
   protected async editOrder(order: Order): Promise<void> {
     if (this.asked) return;
     this.asked = order;
-    const mayEdit = await this.check.mayEdit(order, this.staying);
+    const mayEdit = await this.check.checkOrExplain(order, this.staying);
     if (mayEdit) await quietly(this.orders.editOrderDialog(order));
     this.asked = undefined;
   }

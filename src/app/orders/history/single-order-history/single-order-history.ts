@@ -13,23 +13,30 @@ import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { quietly } from '../../../frame/quietly';
-import { givingWayTo } from '../../../frame/routing/giving-way';
+import { createReplacer } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
-import { whenBack, whenOld } from '../../../frame/when-back';
+import { onReturnToApp, refreshWhenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
-import { isBeingReceived } from '../../amounts';
+import { hasPickedProducts } from '../../amounts';
 import { EditCheck } from '../../edit/edit-check';
 import { isOrderEditable } from '../../edit/edit-policy';
 import { ORDER_STATUSES } from '../../enums';
 import { HistoryLine } from '../history-line/history-line';
-import { type LineGroup, countItems, groupLines, hasOriginalPrices, lacksProperty, soldByOf } from '../order-lines';
+import {
+  type LineGroup,
+  countItems,
+  groupLines,
+  hasOriginalPrices,
+  lacksChosenProperty,
+  soldByOf,
+} from '../order-lines';
 import { OrderPayment } from '../order-payment/order-payment';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
-import { isDelivered, shortSlotText } from '../../slot-text';
+import { isDelivery, shortSlotText } from '../../slot-text';
 import type { Order, OrderLine } from '../../types';
 
 /** The screen of a placed order. It shows the slot, the costs, what was ordered, and what the shopper got. */
@@ -46,7 +53,7 @@ export class SingleOrderHistoryCtrl {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
-  private readonly giveWay = givingWayTo('app.ordersHistory');
+  private readonly giveWay = createReplacer('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly shoppingList = inject(ShoppingList);
   private readonly state = inject(StateService);
@@ -59,21 +66,21 @@ export class SingleOrderHistoryCtrl {
   protected isChanged = false;
   protected readonly CANCELLED = ORDER_STATUSES.CANCELLED;
   protected readonly slotText = shortSlotText;
-  protected readonly isDelivery = isDelivered;
-  protected readonly showReceivedOrderData = isBeingReceived;
+  protected readonly isDelivery = isDelivery;
+  protected readonly showReceivedOrderData = hasPickedProducts;
 
   constructor() {
     const [destroyRef, events] = [inject(DestroyRef), inject(Events)];
     const refresh = () => void this.load();
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
-    whenBack(() => this.follow());
-    whenOld(() => this.read({ fireAndForgot: true }));
+    onReturnToApp(() => this.reloadIfChanged());
+    refreshWhenOld(() => this.loadOrder({ fireAndForgot: true }));
     refresh();
   }
 
   /** Reloads the order if its status or slot has changed, because of another device or the store. */
-  private async follow(): Promise<void> {
+  private async reloadIfChanged(): Promise<void> {
     const now = await quietly(this.staying(this.orders.getOrderStatus(this.orderId)));
     const { statusId, shippingTimeFrom = now?.shippingTimeFrom } = this.order ?? {};
     if (now && this.order && (now.statusId !== statusId || now.shippingTimeFrom !== shippingTimeFrom))
@@ -82,10 +89,10 @@ export class SingleOrderHistoryCtrl {
 
   protected readonly load = task(() =>
     // If an order is already visible, it stays after a failure.
-    this.read({ ownLoading: true }).catch(failure => (this.order ? undefined : this.giveWay(failure))),
+    this.loadOrder({ ownLoading: true }).catch(failure => (this.order ? undefined : this.giveWay(failure))),
   );
 
-  private async read(options: ApiOptions): Promise<void> {
+  private async loadOrder(options: ApiOptions): Promise<void> {
     const order = await this.orders.getOrderDetails(this.orderId, options);
     // Without the configuration, the “Edit order” button would be missing. It would appear later, just where the
     // shopper may be about to tap.
@@ -113,8 +120,8 @@ export class SingleOrderHistoryCtrl {
 
   protected readonly editOrder = task(async () => {
     const order = this.order!;
-    const mayEdit = await this.check.mayEdit(order, this.staying);
-    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => void this.follow());
+    const mayEdit = await this.check.checkOrExplain(order, this.staying);
+    if (mayEdit) await this.orders.editOrderDialog(order).catch(() => void this.reloadIfChanged());
   });
 
   /**
@@ -122,8 +129,8 @@ export class SingleOrderHistoryCtrl {
    * leads the shopper to the screen where they can do that.
    */
   protected readonly importOrderToShoppingList = task(async () => {
-    const lines = (this.order!.lines ?? []).filter(fitsList);
-    const unclear = lines.filter(lacksProperty).map(({ product }) => translate(productName(product)));
+    const lines = (this.order!.lines ?? []).filter(canGoToList);
+    const unclear = lines.filter(lacksChosenProperty).map(({ product }) => translate(productName(product)));
     if (unclear.length) {
       const content = `${translate('Product properties need to be selected for', ':')} ${unclear.join(', ')}`;
       const wantsToChoose = await this.design.confirm({ title: 'Dear customer', content, ok: 'More details' });
@@ -137,7 +144,10 @@ export class SingleOrderHistoryCtrl {
       create: (name: string) => this.shoppingList.create(name),
       // Computed only once, because `getActiveLines` shows an alert with the products that are no longer sold.
       add: (listId: number) =>
-        this.shoppingList.patchShopListItems(listId, (active ??= this.activeLines.getActiveLines(lines.map(forList)))),
+        this.shoppingList.patchShopListItems(
+          listId,
+          (active ??= this.activeLines.getActiveLines(lines.map(toListLine))),
+        ),
     };
     const load = () =>
       import('../../../catalog/shopping-lists/import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
@@ -150,9 +160,10 @@ export class SingleOrderHistoryCtrl {
 }
 
 /** Whether a line can be added to a shopping list. Free texts and substitutes can't. */
-const fitsList = ({ substituteId, quantity, isPseudo }: OrderLine): boolean => !substituteId && !!quantity && !isPseudo;
+const canGoToList = ({ substituteId, quantity, isPseudo }: OrderLine): boolean =>
+  !substituteId && !!quantity && !isPseudo;
 
-const forList = ({
+const toListLine = ({
   productPropertyValueId: id,
   productPropertyValue = id ? { id } : undefined,
   ...line

@@ -2,8 +2,8 @@ import type { Cart } from '../../../cart/cart';
 import { isProduct } from '../../../cart/line';
 import { type ListItem, lineInCart } from '../../../catalog/shopping-lists/items';
 import { roundNumber } from '../../../frame/round-number';
-import { inPieces } from '../../../product/sale-unit';
-import { type ListedLine, propertyOf, soldByOf } from '../order-lines';
+import { weightToPieces } from '../../../product/sale-unit';
+import { type ListedLine, chosenPropertyId, soldByOf } from '../order-lines';
 
 /**
  * Turns an order's line into an item that the shopper can put into the cart again. Returns undefined for a free text,
@@ -15,12 +15,12 @@ export function pickedLine(line: ListedLine): ListItem | undefined {
   if (!product || isPseudo) return undefined;
   const soldBy = soldByOf(line);
   const isByPiece = !isCase && (soldBy === 'Unit' || !product.isWeighable);
-  const productPropertyValueId = propertyOf(line);
+  const productPropertyValueId = chosenPropertyId(line);
   const { isProductOutOfStock, isNeedToShowOutOfStockLabel } = line;
   return {
     product: { ...product, soldBy },
     soldBy,
-    quantity: isByPiece ? inPieces(quantity, units) : roundNumber(quantity),
+    quantity: isByPiece ? weightToPieces(quantity, units) : roundNumber(quantity),
     ...{ isCase, type, comments, productPropertyValueId, isProductOutOfStock, isNeedToShowOutOfStockLabel },
   };
 }

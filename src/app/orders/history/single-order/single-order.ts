@@ -6,17 +6,17 @@ import { LinesImport } from '../../../cart/lines-import';
 import {
   type Direction,
   type ListItem,
-  haveProperties,
+  ensurePropertiesChosen,
   lineInCart,
-  stepped,
+  quantityAfterTap,
   toCartLine,
 } from '../../../catalog/shopping-lists/items';
-import { keepChoice } from '../../../catalog/shopping-lists/kept-choice';
+import { restoreAndKeepChoice } from '../../../catalog/shopping-lists/kept-choice';
 import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { written } from '../../../frame/filters/dates';
+import { formatMoment } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
-import { givingWayTo } from '../../../frame/routing/giving-way';
+import { createReplacer } from '../../../frame/routing/giving-way';
 import { Places } from '../../../frame/routing/places';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
@@ -25,7 +25,7 @@ import { productName } from '../../../product/filters';
 import { type LineGroup, type ListedLine, groupLines } from '../order-lines';
 import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
-import { isDelivered, shortSlotText } from '../../slot-text';
+import { isDelivery, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
 import { canPick, pickedLine } from './picked-line';
 
@@ -44,7 +44,7 @@ export class SingleOrderItemCtrl {
   private readonly linesImport = inject(LinesImport);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly giveWay = givingWayTo('app.ordersHistory');
+  private readonly giveWay = createReplacer('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
 
@@ -53,15 +53,15 @@ export class SingleOrderItemCtrl {
   protected linesByCategories: LineGroup[] = [];
   protected readonly items = new Map<ListedLine, ListItem | undefined>();
   private readonly places = inject(Places);
-  private readonly beforeReload = keepChoice(`order ${this.orderId}`, () => this.choice);
+  private readonly beforeReload = restoreAndKeepChoice(`order ${this.orderId}`, () => this.choice);
   /** What the shopper had chosen when they left this screen or reloaded the page, if they have come back to it. */
-  private readonly chosen = (this.places.kept(SingleOrderItemCtrl) as Choice | undefined) ?? this.beforeReload;
+  private readonly chosen = (this.places.getKept(SingleOrderItemCtrl) as Choice | undefined) ?? this.beforeReload;
   private readonly rows = viewChildren<NearRows<ListedLine>>(NearRows);
   protected readonly slotText = shortSlotText;
-  protected readonly isDelivery = isDelivered;
+  protected readonly isDelivery = isDelivery;
 
   constructor() {
-    this.places.keep(SingleOrderItemCtrl, () => this.choice, this.destroyRef);
+    this.places.keepOnLeave(SingleOrderItemCtrl, () => this.choice, this.destroyRef);
     void this.load();
   }
 
@@ -95,7 +95,7 @@ export class SingleOrderItemCtrl {
   }
 
   protected get timePlaced(): string {
-    return written(this.order!.timePlaced, 'dateTime', false);
+    return formatMoment(this.order!.timePlaced, 'dateTime', false);
   }
 
   /** The products that the shopper can tick. */
@@ -111,7 +111,7 @@ export class SingleOrderItemCtrl {
    * The products that “All” ticks. If the store had replaced a product, only the original one is ticked, unless that
    * isn't available now.
    */
-  protected get whole(): ListItem[] {
+  protected get itemsOfAll(): ListItem[] {
     const { pickable } = this;
     const lines = new Map([...this.items].map(([{ id }, item]) => [id, item]));
     const replaced = [...this.items].filter(([{ substituteId }]) => {
@@ -123,27 +123,27 @@ export class SingleOrderItemCtrl {
   }
 
   protected get isAllSelected(): boolean {
-    const { whole } = this;
-    return !!whole.length && whole.every(({ isChoosing }) => isChoosing);
+    const { itemsOfAll } = this;
+    return !!itemsOfAll.length && itemsOfAll.every(({ isChoosing }) => isChoosing);
   }
 
-  protected selectAll(): void {
+  protected toggleAll(): void {
     const isChoosing = !this.isAllSelected;
-    for (const item of isChoosing ? this.whole : this.pickable) item.isChoosing = isChoosing;
+    for (const item of isChoosing ? this.itemsOfAll : this.pickable) item.isChoosing = isChoosing;
   }
 
   protected step(item: ListItem, direction: Direction): void {
-    item.quantity = stepped(item, direction);
+    item.quantity = quantityAfterTap(item, direction);
   }
 
   protected readonly importOrderToCart = task(async () => {
     const { selected: lines } = this;
     if (!lines.length) return this.design.alert('No products were selected');
-    const show = (item: ListItem) => {
+    const scrollToItem = (item: ListItem) => {
       const [line] = [...this.items].find(([, each]) => each === item)!;
-      for (const rows of this.rows()) void rows.show(line);
+      for (const rows of this.rows()) void rows.scrollToItem(line);
     };
-    if (!(await haveProperties(lines, productName, this.design, [{ show }]))) return;
+    if (!(await ensurePropertiesChosen(lines, productName, this.design, [{ scrollToItem }]))) return;
     await this.linesImport.addAndOpenCart(lines.map(toCartLine), SOURCES.ORDER, this.destroyRef);
   });
 }

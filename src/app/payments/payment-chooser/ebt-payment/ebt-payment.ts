@@ -16,12 +16,12 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { Orders } from '../../../orders/orders';
 import type { Order } from '../../../orders/types';
 import type { ValidationResult } from '../../../checkout/types';
-import { calculateEBTAmounts, ebtEligibleOf, recalculate, stampsFor } from '../../ebt-amounts';
+import { calculateEBTAmounts, ebtEligibleOf, recalculate, stampsForPrice } from '../../ebt-amounts';
 import { EBT_AMOUNTS, ebtBranchSettings, ebtProblems } from '../../ebt-branch-settings';
 import { AmountField } from '../../fields/amount-field';
 import { StoredCards } from '../../stored-cards';
 import type { EbtEntered, PaymentDetails } from '../../types';
-import { chooseStored } from '../default-choice';
+import { preselectStored } from '../default-choice';
 import { showWeightDebitDialog } from '../../weight-debit';
 import { Missing } from '../missing';
 
@@ -63,7 +63,7 @@ export class EbtPayment implements OnInit {
   protected readonly AMOUNTS = EBT_AMOUNTS;
 
   constructor() {
-    inject(Events).on('cart.totalCalculated', () => this.reckon(), inject(DestroyRef));
+    inject(Events).on('cart.totalCalculated', () => this.updateLimits(), inject(DestroyRef));
   }
 
   ngOnInit(): void {
@@ -71,7 +71,7 @@ export class EbtPayment implements OnInit {
     // charged unnoticed.
     this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
     this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
-    this.reckon();
+    this.updateLimits();
   }
 
   protected get ebt(): EbtEntered {
@@ -80,27 +80,27 @@ export class EbtPayment implements OnInit {
 
   protected onEBTAmountChange(change: EbtEntered): void {
     Object.assign(this.ebt, change);
-    this.reckon();
+    this.updateLimits();
   }
 
   /**
    * Sets the amounts after a tick: food stamps and cash benefits each pay their whole share of the additional price, or
    * nothing. What food stamps pay isn't paid again by cash benefits.
    */
-  protected useBalance(): void {
+  protected setAmountsByTicks(): void {
     const { useSnap, useCash } = this.useEbtBalance;
     const { total, ebt } = this.cart.getRemainingPayment(this.orderInEdit);
-    const upTo = (amount: number, most: number) => Math.max(0, roundCurrency(Math.min(amount, most)));
-    const byStamps = useSnap ? upTo(ebt.snap, total) : 0;
-    const cbAmount = useCash ? upTo(ebt.cash - byStamps, total - byStamps) : 0;
-    this.onEBTAmountChange({ fsAmount: stampsFor(byStamps, this.cartEBTEligibleData), cbAmount });
+    const limitAmount = (amount: number, most: number) => Math.max(0, roundCurrency(Math.min(amount, most)));
+    const byStamps = useSnap ? limitAmount(ebt.snap, total) : 0;
+    const cbAmount = useCash ? limitAmount(ebt.cash - byStamps, total - byStamps) : 0;
+    this.onEBTAmountChange({ fsAmount: stampsForPrice(byStamps, this.cartEBTEligibleData), cbAmount });
   }
 
   protected async addEBTCard(): Promise<void> {
     this.isBusy = true;
     try {
       await this.stored.addEBTCard();
-      chooseStored(this.details(), this.user);
+      preselectStored(this.details(), this.user);
     } finally {
       this.isBusy = false;
     }
@@ -110,14 +110,14 @@ export class EbtPayment implements OnInit {
     const isSure = await this.design.confirm({ content: 'Are you sure?', ok: 'Remove card', cancel: 'Cancel' });
     if (!isSure) return;
     await this.stored.removeCard(id);
-    chooseStored(this.details(), this.user);
+    preselectStored(this.details(), this.user);
   }
 
   /**
    * Calculates the limits, the problems and the remaining amount, after the cart or an entry has changed. The entered
    * amounts stay as typed.
    */
-  private reckon(): void {
+  private updateLimits(): void {
     const { cart, ebt } = this;
     const order = this.order();
     this.cartEBTEligibleData = recalculate(ebt, ebtEligibleOf(cart, this.orders, order));

@@ -7,7 +7,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import { tryParseJson } from '../../../frame/json';
 import { quietly } from '../../../frame/quietly';
 import { IconButton } from '../../../frame/widgets/icon-button';
-import { moveUp } from '../../../frame/widgets/move-up';
+import { prepareRemoval } from '../../../frame/widgets/move-up';
 import type { Culture } from '../../../translations/languages';
 import type { AddressDetails } from '../../../checkout/types';
 import { PaymentMethodPipe } from '../../payment-method';
@@ -23,7 +23,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, GiftCards, PaymentDetai
       <p class="hint">{{ text }}</p>
     }
     <div class="card">
-      @for (card of selected; track card.methodId) {
+      @for (card of redeemedCards; track card.methodId) {
         <div class="line">
           <qv-icon name="qv-icons-v" />
           <span>
@@ -75,12 +75,12 @@ export class GiftCardsSection {
     return this.texts[this.config.language.culture];
   }
 
-  protected get selected(): GiftCardRedemption[] {
+  protected get redeemedCards(): GiftCardRedemption[] {
     return Object.values(this.details().giftCards ?? {});
   }
 
   protected removeGiftCard({ methodId }: GiftCardRedemption): void {
-    moveUp();
+    prepareRemoval();
     const { [methodId]: _, ...others } = this.details().giftCards!;
     this.details().giftCards = others;
   }

@@ -16,7 +16,7 @@ import type { AddressDetails, ValidationResult } from '../../../checkout/types';
 import { CvvPicture } from '../../fields/cvv-picture';
 import { FieldHelp } from '../../fields/field-help';
 import { isCvv } from '../../fields/cvv';
-import { chooseAfter } from '../default-choice';
+import { preselectAfterLoading } from '../default-choice';
 import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
 import { Missing } from '../missing';
@@ -67,7 +67,7 @@ export class PaymentCards {
     return this.instalments.length > 1 && cardType !== CREDIT_CARD_TYPES.DIRECT;
   }
 
-  protected get isCvvWrong(): boolean {
+  protected get showsCvvProblem(): boolean {
     return (this.isCvvLeft || this.problem()?.selector === '#cvv') && !isCvv(this.details().cvv);
   }
 
@@ -82,7 +82,7 @@ export class PaymentCards {
    * Moves the focus to the CVV field after a card was added. The order needs the CVV, but the shopper has entered it
    * only on the card's page, which doesn't pass it on.
    */
-  private askCvv(): void {
+  private focusCvvField(): void {
     this.isCvvLeft = false;
     // Waits until the new card is visible. Leaves the focus where it is if the shopper is typing in another field.
     setTimeout(() => {
@@ -94,15 +94,16 @@ export class PaymentCards {
     if (this.isAdding) return;
     this.isAdding = true;
     try {
-      const add = () => chooseAfter(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
+      const add = () =>
+        preselectAfterLoading(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
       const clubCard = () => this.session.getUserLoginData()?.loyaltyClubCardId;
       const before = clubCard();
       const { creditCard } = this.details();
       // A new card of the loyalty club would reload the page, and what the shopper has entered for the order would be
       // lost.
-      await this.session.withoutReload(add);
+      await this.session.runWithoutReload(add);
       if (clubCard() !== before) quietly(this.cart.forceUpdate());
-      if (this.details().creditCard?.id !== creditCard?.id) this.askCvv();
+      if (this.details().creditCard?.id !== creditCard?.id) this.focusCvvField();
     } catch (reason) {
       // If there is no reason, the shopper has cancelled.
       if (reason) throw reason;

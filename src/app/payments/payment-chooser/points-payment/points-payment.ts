@@ -3,14 +3,14 @@ import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { stopSecondTap } from '../../../frame/dialogs/second-tap';
+import { ignoreQuickTaps } from '../../../frame/dialogs/second-tap';
 import { CurrencyPipe } from '../../../frame/filters/currency';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { succeeds } from '../../../frame/succeeds';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PointsRedemption } from '../../../loyalty/points-redemption';
 import type { Culture } from '../../../translations/languages';
-import { type Bill, costOf } from '../../bill';
+import { type Bill, basicBill } from '../../bill';
 import { earnedPoints, leftToPay, usableCashback } from '../../cashback';
 import type { PaymentDetails } from '../../types';
 
@@ -50,16 +50,16 @@ export class PointsPayment {
     return this.details().userCashbackLoyalty?.points ?? 0;
   }
 
-  protected get isEnough(): boolean {
+  protected get hasEnoughPoints(): boolean {
     return !this.club.isMinPointsRequired || this.points >= (this.club.minPointsNum ?? 0);
   }
 
   private get bill(): Bill {
-    return costOf(this.cart.total);
+    return basicBill(this.cart.total);
   }
 
   /** The amount that the points can pay, or that they pay if the shopper has redeemed them. */
-  protected get usable(): number {
+  protected get usableAmount(): number {
     return usableCashback(this.details(), this.bill);
   }
 
@@ -67,11 +67,11 @@ export class PointsPayment {
    * Whether to show the button that redeems points. If nothing is left to pay, the button stays visible, but a tap only
    * opens an alert that explains this.
    */
-  protected get canRedeem(): boolean {
-    return !leftToPay(this.details(), this.bill) || !!this.usable;
+  protected get showsRedeemButton(): boolean {
+    return !leftToPay(this.details(), this.bill) || !!this.usableAmount;
   }
 
-  protected get earned(): number | undefined {
+  protected get pointsToEarn(): number | undefined {
     return earnedPoints(this.details(), this.bill);
   }
 
@@ -83,43 +83,44 @@ export class PointsPayment {
    * Returns the club's own text, or else the translation of `fallback`. In both, `value` takes the place of the
    * placeholder `replaced`.
    */
-  protected text(page: Page, name: string, fallback: string, replaced = '', value: string | number = ''): string {
-    return (this.own(page)?.[name] || translate(fallback)).replaceAll(replaced, () => String(value));
+  protected clubText(page: Page, name: string, fallback: string, replaced = '', value: string | number = ''): string {
+    return (this.clubTexts(page)?.[name] || translate(fallback)).replaceAll(replaced, () => String(value));
   }
 
-  protected get nothingYet(): string {
+  protected get noPointsText(): string {
     return translate("You haven't accumulated any points on {name} yet").replace('{name}', () => this.club.name ?? '');
   }
 
-  protected colour(page: Page, name: string): string | undefined {
-    return this.own(page)?.[`${name}Color`];
+  protected clubColour(page: Page, name: string): string | undefined {
+    return this.clubTexts(page)?.[`${name}Color`];
   }
 
   protected async redeemedNow(): Promise<void> {
     const details = this.details();
     const membership = details.userCashbackLoyalty!;
-    const amount = this.usable;
+    const amount = this.usableAmount;
     if (!leftToPay(details, this.bill)) {
       return void this.design.alert('לא ניתן לממש את נקודות המועדון (קאשבק) אם הסכום לתשלום בכרטיס האשראי הוא 0');
     }
-    if (!(await this.follow(this.redemption.redeem(membership, amount, membership.pointsToken)))) return;
+    if (!(await this.applyRedemption(this.redemption.redeem(membership, amount, membership.pointsToken)))) return;
     details.showAnimation = true;
     this.timer = setTimeout(() => (details.showAnimation = false), ANIMATION_MS);
   }
 
   protected async unredeemedPoints(): Promise<void> {
     const details = this.details();
-    if (await this.follow(this.redemption.takeBack(details.userCashbackLoyalty!))) details.showAnimation = false;
+    if (await this.applyRedemption(this.redemption.cancelRedemption(details.userCashbackLoyalty!)))
+      details.showAnimation = false;
   }
 
   /**
    * Waits for a request that redeems points or takes them back, and returns whether it has succeeded. Then copies the
    * redeemed amount from the shopper's account, because it may have changed even if the response got lost.
    */
-  private async follow(change: Promise<void>): Promise<boolean> {
+  private async applyRedemption(change: Promise<void>): Promise<boolean> {
     const isDone = await succeeds(change);
     // The button for the opposite appears in the same place, so the second tap of a double tap would undo the first.
-    stopSecondTap();
+    ignoreQuickTaps();
     const details = this.details();
     const { userCashbackLoyalty: membership } = details;
     // The shopper's account may have been loaded again meanwhile, so `membership` may be out of date.
@@ -131,7 +132,7 @@ export class PointsPayment {
     return isDone;
   }
 
-  private own(page: Page): Record<string, string> | undefined {
+  private clubTexts(page: Page): Record<string, string> | undefined {
     return this.inOwnLanguage(this.club.loyaltyPages?.paymentDetailsPage?.[page]);
   }
 

@@ -9,8 +9,8 @@ import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { task } from '../../../frame/task';
-import { moveUp } from '../../../frame/widgets/move-up';
-import { costOf } from '../../bill';
+import { prepareRemoval } from '../../../frame/widgets/move-up';
+import { basicBill } from '../../bill';
 import { AmountField } from '../../fields/amount-field';
 import { leftToPay } from '../../cashback';
 import { PAYMENT_METHODS } from '../../methods';
@@ -36,7 +36,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
       @if (voucher) {
         <div class="line">
           <card-number isLong [digits]="voucher.lastFourDigits" />
-          <button type="button" class="button text" (click)="remove()">
+          <button type="button" class="button text" (click)="removeVoucher()">
             {{ 'Remove' | translate }}
           </button>
         </div>
@@ -44,7 +44,7 @@ import { voucherFault, voucherLimit } from '../../voucher';
           <span>{{ 'Balance' | translate }}</span>
           <span class="price">{{ voucher.balance | currency }}</span>
         </p>
-        <amount-field inputId="tavPlusAmount" [(amount)]="voucher.amount" [problem]="problem" />
+        <amount-field inputId="tavPlusAmount" [(amount)]="voucher.amount" [problem]="amountProblem" />
       } @else {
         <button
           id="add_voucher"
@@ -83,21 +83,21 @@ export class VoucherPayment {
   /** Why the shopper can't continue to the next step, for example because the voucher is missing. */
   readonly missing = input<ValidationResult>();
 
-  protected get problem(): string | undefined {
+  protected get amountProblem(): string | undefined {
     const { amount } = this.details().tavPlusCard ?? {};
-    return (amount ?? 0) > voucherLimit(this.details(), costOf(this.cart.total))
+    return (amount ?? 0) > voucherLimit(this.details(), basicBill(this.cart.total))
       ? 'Amount exceeded order balance'
       : undefined;
   }
 
   protected get remaining(): number {
-    const left = leftToPay(this.details(), costOf(this.cart.total));
+    const left = leftToPay(this.details(), basicBill(this.cart.total));
     return Math.max(0, roundCurrency(left - Math.max(0, this.details().tavPlusCard?.amount ?? 0)));
   }
 
-  protected readonly addTavPlusCard = task(() => this.askForVoucher());
+  protected readonly addTavPlusCard = task(() => this.addVoucher());
 
-  private async askForVoucher(typed?: string): Promise<void> {
+  private async addVoucher(typed?: string): Promise<void> {
     const voucher = await this.payments
       .addGiftCard(PAYMENT_METHODS.ID_BY_NAME[this.details().paymentMethod!], typed)
       .catch((error: unknown): VoucherAnswer => ({ error }));
@@ -107,17 +107,17 @@ export class VoucherPayment {
       const { text, title, buttonText: ok } = fault;
       // The control characters isolate the phone number, so that its parts keep their order within Hebrew text.
       const help = this.phone && `${translate('Customer service', ':')} \u2068${this.phone}\u2069`;
-      const isPressed = await this.design.ask({ title, ok, content: help ? [text, help] : text });
-      return isPressed && ok === 'TRY AGAIN' ? this.askForVoucher(voucher.typed) : undefined;
+      const isPressed = await this.design.askYesOrNo({ title, ok, content: help ? [text, help] : text });
+      return isPressed && ok === 'TRY AGAIN' ? this.addVoucher(voucher.typed) : undefined;
     }
     const details = this.details();
     const { balance, token, lastFourDigits } = voucher;
     details.tavPlusCard = { balance, token, lastFourDigits };
-    details.tavPlusCard.amount = voucherLimit(details, costOf(this.cart.total));
+    details.tavPlusCard.amount = voucherLimit(details, basicBill(this.cart.total));
   }
 
-  protected remove(): void {
-    moveUp();
+  protected removeVoucher(): void {
+    prepareRemoval();
     this.details().tavPlusCard = undefined;
   }
 

@@ -40,7 +40,7 @@ export class FilterPanel {
     });
   }
 
-  protected get groups(): SideFilter[] {
+  protected get filtersWithChoice(): SideFilter[] {
     return this.toolBar()
       .filters()
       .filter(({ items, notInclusive }) => items.length > (notInclusive ? 0 : 1));
@@ -55,19 +55,19 @@ export class FilterPanel {
   }
 
   /** Whether all values of the group are visible. At first, they are only if one of them is selected. */
-  protected isOpen(filter: SideFilter): boolean {
+  protected isExpanded(filter: SideFilter): boolean {
     if (!this.showAll.has(filter)) this.showAll.set(filter, filter.selected.length > 0);
     return this.showAll.get(filter)!;
   }
 
-  protected toggle(filter: SideFilter): void {
-    this.showAll.set(filter, !this.isOpen(filter));
+  protected toggleExpanded(filter: SideFilter): void {
+    this.showAll.set(filter, !this.isExpanded(filter));
   }
 
-  protected shown(filter: SideFilter): FilterItem[] {
+  protected visibleItems(filter: SideFilter): FilterItem[] {
     const title = (item: FilterItem) => name(item.names, item.field);
     const { isInOrder, items } = filter;
     const ordered = isInOrder ? items : [...items].sort((a, b) => title(a).localeCompare(title(b)));
-    return this.isOpen(filter) ? ordered : ordered.slice(0, FEW);
+    return this.isExpanded(filter) ? ordered : ordered.slice(0, FEW);
   }
 }

@@ -1,0 +1,212 @@
+import type { Page } from '@playwright/test';
+import { createRetailer } from '../demo/data/retailer.ts';
+import { continueInOtherBranch, openAreaDialog, stored } from './area-dialog.ts';
+import { cartContents, expect, holdRequests, shopWithRice, test, type } from './shop.ts';
+
+test.describe('a visitor without an area', () => {
+  test.use({ area: null });
+
+  test('is asked for the area with each added product, until an area is chosen', async ({ page, demo }) => {
+    const ask = await holdRequests(page, /choose-area-.*\.js/);
+    await page.goto('/categories/100/products');
+    const dialog = page.locator('qv-dialog-container');
+    const add = page.getByRole('button', { name: /^Add/ }).first();
+    await add.click();
+    await page.getByRole('button', { name: 'Increase the amount' }).click();
+    await ask();
+    await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
+    await dialog.getByRole('button', { name: 'Close' }).click();
+    await expect(dialog).toHaveCount(0);
+    await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBeNull();
+    await expect.poll(() => cartContents(demo)).toEqual([]);
+
+    await add.click();
+    await page.locator('#area').fill('Tel Aviv');
+    await dialog.getByRole('button', { name: 'Check' }).click();
+    await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+    await expect(dialog).toHaveCount(0);
+    await expect.poll(() => cartContents(demo)).toHaveLength(1);
+    await expect(page.locator('#my-cart')).toContainText('1');
+  });
+
+  test('loses only the product just added when closing the area dialog, not those of another device', async ({
+    page,
+    demo,
+  }) => {
+    delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
+    await shopWithRice(page, demo);
+    await page.goto('/categories/100/products');
+    const dialog = page.locator('qv-dialog-container');
+    const closeQuestion = async () => {
+      await expect(page.locator('#area')).toBeVisible();
+      await dialog.getByRole('button', { name: 'Close' }).click();
+      await expect(dialog).toHaveCount(0);
+    };
+    await closeQuestion();
+    await page.getByRole('button', { name: /^Add/ }).first().click();
+    await expect.poll(() => cartContents(demo)).toHaveLength(2);
+    await closeQuestion();
+    await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 10 units']);
+  });
+
+  for (const [way, close] of [
+    ['its “Close” button', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
+    ['a tap outside', (page: Page) => page.mouse.click(200, 20)],
+  ] as const) {
+    test(`keeps the area that was found, and the added product, when closing the dialog with ${way}`, async ({
+      page,
+      demo,
+    }) => {
+      await page.goto('/categories/100/products');
+      await page.getByRole('button', { name: /^Add/ }).first().click();
+      await type(page.locator('#area'), 'Tel Aviv', 40);
+      const dialog = page.locator('qv-dialog-container');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await expect(dialog).toContainText('We serve your area');
+      await close(page);
+      await expect.poll(() => stored(page, 'zentaroBranchAreaId')).toBe('101');
+      await expect.poll(() => cartContents(demo)).toHaveLength(1);
+      await expect(page.locator('#my-cart')).toContainText('1');
+    });
+  }
+
+  test.describe('with a mouse', () => {
+    test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
+
+    test('finds the area field focused, and it doesn’t move when its list opens', async ({ page }) => {
+      await page.emulateMedia({ reducedMotion: 'reduce' });
+      await page.goto('/');
+      await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+      const field = page.getByRole('dialog').getByRole('combobox');
+      await expect(field).toBeFocused();
+      await expect(page.getByRole('option', { name: 'Haifa' })).toBeVisible();
+      const place = await field.boundingBox();
+      await field.dblclick();
+      await field.fill('hai');
+      await expect(page.getByRole('option')).toHaveCount(1);
+      expect(await field.boundingBox()).toEqual(place);
+      // The first Escape closes the list, the second one the dialog.
+      await field.press('Escape');
+      await expect(page.getByRole('option')).toHaveCount(0);
+      await expect(field).toHaveValue('hai');
+      await field.press('Escape');
+      await expect(field).toHaveCount(0);
+    });
+
+    test('finds the field focused when changing the area, and again after “Back” in the dialog', async ({ page }) => {
+      const dialog = await openAreaDialog(page);
+      await expect(page.locator('#area')).toBeFocused();
+      await page.locator('#area').fill('Nesher');
+      await page.keyboard.press('Enter');
+      await expect(dialog).toContainText('We serve your area');
+      await dialog.getByRole('button', { name: 'Back' }).click();
+      await expect(page.locator('#area')).toBeFocused();
+    });
+  });
+
+  test('can choose the area on the home screen before adding a product, by any town in the area', async ({
+    page,
+    demo,
+  }) => {
+    demo.fail('/retailers/1', 500);
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Choose your delivery area' }).click();
+    const dialog = page.locator('qv-dialog-container');
+    const retry = dialog.getByRole('button', { name: 'Retry' });
+    await expect(retry).toBeVisible();
+    demo.fail('/retailers/1', 200);
+    await retry.click();
+    await type(dialog.getByRole('combobox'), 'nesh');
+    await page.getByRole('option', { name: 'Nesher' }).click();
+    await dialog.getByRole('button', { name: 'Choose' }).click();
+    await continueInOtherBranch(page);
+    expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
+  });
+
+  test.describe('on a page that doesn’t ask for the area', () => {
+    const [closed, ...open] = createRetailer().branches;
+    test.use({
+      settings: { chooseAreaOnEnterSite: true, chooseAreaPopupDisabledUrls: '/specials' },
+      retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
+    });
+
+    test('sees the specials of the first open branch', async ({ page }) => {
+      await page.goto('/specials');
+      await expect(page.locator('qv-special-tile').first()).toBeVisible();
+      expect(await stored(page, 'zentaroBranchId')).toBe('2');
+    });
+  });
+
+  const retailers = [createRetailer(), createRetailer({}, { id: 2, branches: [] })];
+  for (const [shop, options] of [
+    ['a shop that asks for the area on entry', { settings: { chooseAreaOnEnterSite: true } }],
+    ['a shop of several retailers', { mobileData: { multiRetailers: { is: true, retailers } } }],
+  ] as const) {
+    test.describe(`in ${shop}`, () => {
+      test.use(options);
+
+      test('can’t close the area dialog without choosing, and isn’t asked again after a reload', async ({ page }) => {
+        await page.goto('/');
+        const dialog = page.locator('qv-dialog-container');
+        await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
+        await expect(dialog.getByRole('button', { name: 'Close' })).toHaveCount(0);
+        await page.mouse.click(200, 20);
+        await page.keyboard.press('Escape');
+        await page.locator('#area').fill('Haifa');
+        await dialog.getByRole('button', { name: 'Check' }).click();
+        await continueInOtherBranch(page);
+        expect(await stored(page, 'zentaroBranchId')).toBe('2');
+        await expect(dialog).toHaveCount(0);
+        await page.reload();
+        await expect(page.getByText('Next delivery')).toBeVisible();
+        await expect(dialog).toHaveCount(0);
+      });
+    });
+  }
+
+  test.describe('in a shop of several retailers, with a link to a branch', () => {
+    test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
+
+    test('isn’t asked for the area again after a reload', async ({ page }) => {
+      await page.goto('/?branchId=2');
+      const dialog = page.locator('qv-dialog-container');
+      await page.locator('#area').fill('Haifa');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await dialog.getByRole('button', { name: 'Continue Shopping' }).click();
+      await expect(dialog).toHaveCount(0);
+      await page.reload();
+      await expect(page.getByText('Next delivery')).toBeVisible();
+      await expect(dialog).toHaveCount(0);
+    });
+  });
+
+  test.describe('in a shop where the retailer is chosen in the advanced area dialog', () => {
+    test.use({
+      settings: { multiDomainsPicker: 2, advancedAreaAvailabilityEnabled: true },
+      mobileData: { multiRetailers: { is: true, retailers } },
+    });
+
+    test('can look for pickup and for delivery', async ({ page }) => {
+      await page.goto('/');
+      const dialog = page.locator('qv-dialog-container');
+      await dialog.getByRole('tab', { name: 'Pickup' }).click();
+      await expect(dialog.getByRole('button', { name: 'Choose' }).first()).toBeVisible();
+      await dialog.getByRole('tab', { name: 'Delivery' }).click();
+      await page.locator('#area').fill('Haifa');
+      await dialog.getByRole('button', { name: 'Check' }).click();
+      await expect(dialog).toContainText('Haifa');
+    });
+  });
+
+  test.describe('in a shop that asks for the area on entry', () => {
+    test.use({ settings: { chooseAreaOnEnterSite: true } });
+
+    test('is asked for the area before a link opens a screen that needs a branch', async ({ page }) => {
+      await page.goto('/categories/100/products');
+      await page.locator('#area').fill('Haifa');
+      await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();
+      await continueInOtherBranch(page);
+      await expect(page.getByRole('button', { name: /^Add/ }).first()).toBeVisible();
+    });
+  });
+});

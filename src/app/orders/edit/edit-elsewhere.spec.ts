@@ -1,0 +1,198 @@
+import { TestBed } from '@angular/core/testing';
+import { product } from '../../../testing/cart';
+import {
+  type Amounts,
+  APPLES,
+  BREAD,
+  BackEnd,
+  EGGS,
+  MILK,
+  RICE,
+  openDevice,
+  startWithCart,
+} from '../../../testing/order-edit';
+
+/**
+ * Simulates that another device edits the order in the shared cart, and has replaced the cart's products with the
+ * order's.
+ */
+const editElsewhere = ({ backEnd }: { backEnd: BackEnd }) =>
+  backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+});
+
+it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
+  ['goes into the shopper’s own cart if they decline to join', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+  [
+    'goes into the shopper’s own cart without a question in the checkout',
+    'app.cart.checkout',
+    undefined,
+    { [RICE]: 10, [APPLES]: 1 },
+  ],
+  [
+    'goes into the shopper’s own cart if they decline to join the second time',
+    'app.home',
+    false,
+    { [RICE]: 10, [APPLES]: 1 },
+  ],
+  ['goes into the order if the shopper agrees to join', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
+])('a product added while another device edits an order %s', async (name, screen, answer, amounts, editOrderId) => {
+  const device = await startWithCart();
+  Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
+  if (name.endsWith('second time')) device.answers.push('closed');
+  device.answers.push(answer);
+  editElsewhere(device);
+  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts, editOrderId, said: [] });
+  expect(device.edit.order?.id).toBe(editOrderId);
+});
+
+it('declining to join another device’s edit keeps what another tab has added to the cart', async () => {
+  const device = await startWithCart();
+  device.answers.push(false);
+  device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
+  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
+});
+
+it('declining to join another device’s edit removes the order’s products, even if they arrive during the question', async () => {
+  const device = await startWithCart();
+  const { answers, backEnd, cart } = device;
+  backEnd.carts.get(7)!.editOrderId = 4;
+  const isAnswered = vi.waitFor(() => expect(backEnd.carts.get(7)!.amounts).toHaveProperty([APPLES]));
+  answers.push(isAnswered.then(() => (editElsewhere(device), false)));
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
+});
+
+it('beginning to edit an order that another device is editing keeps the changes of that device', async () => {
+  const device = await startWithCart();
+  const amounts = { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 };
+  device.backEnd.carts.set(7, { amounts, editOrderId: 4 });
+  await device.edit.askAndBeginEdit(device.backEnd.order);
+  expect(await device.settled()).toEqual({ amounts, editOrderId: 4, said: [] });
+  expect(device.edit.order?.id).toBe(4);
+});
+
+it('beginning to edit an order removes the products of a different order that another device begins to edit', async () => {
+  const device = await startWithCart();
+  const { backEnd, edit } = device;
+  backEnd.carts.get(7)!.editOrderId = 4;
+  const { respond } = backEnd;
+  let isRead = false;
+  // The other device adds its order's products only after this device has read the cart.
+  backEnd.respond = async request => {
+    const answered = await respond.call(backEnd, request);
+    if (!isRead && !request.url.includes('/orders')) editElsewhere(device);
+    isRead = true;
+    return answered;
+  };
+  await edit.askAndBeginEdit(backEnd.other);
+  expect(await device.settled()).toEqual({ amounts: { [EGGS]: 6 }, editOrderId: 5, said: [] });
+  await edit.endEdit('givenUp');
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+});
+
+it('a device without a cart begins a new one, and leaves the cart in which another device edits an order alone', async () => {
+  const device = await startWithCart();
+  const { backEnd, cart } = device;
+  // The shopper's own cart has just been ordered.
+  backEnd.carts.delete(7);
+  backEnd.carts.set(8, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  void cart.clear(true);
+  expect(await device.settled()).toEqual({ amounts: {}, said: [] });
+  await cart.addLine({ product: product(APPLES), quantity: 1 });
+  expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] });
+  expect(backEnd.carts.get(8)).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+});
+
+it.each<[name: string, left: Amounts]>([
+  ['nothing', {}],
+  ['a product that the order didn’t have', { [APPLES]: 1 }],
+  ['the products of the order in the same quantities', { [MILK]: 2, [BREAD]: 1 }],
+])('keeps what another device has put into the cart after it ended the edit: %s', async (_name, left) => {
+  const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: left });
+  void device.cart.init();
+  await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
+  const said = [expect.stringContaining('finished editing your order on a different device')];
+  expect(await device.settled()).toEqual({ amounts: left, said });
+});
+
+it('products that are added while another device ends the edit stay in the cart', async () => {
+  const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: {} });
+  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+  device.cart.plusQuantity(device.cart.lines[`${MILK}0`]);
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
+});
+
+it('giving up an edit that another device has just ended keeps the products for the next order', async () => {
+  const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
+  const isHeard = device.events.next('cart.editOrderId.change');
+  // This device reacts to the end of the edit only once no more cart requests are in progress.
+  for (let times = 0; times < 2; times++) void device.cart.init();
+  await isHeard;
+  await device.edit.endEdit('givenUp');
+  expect((await device.settled()).amounts).toEqual({ [APPLES]: 1 });
+});
+
+it.each([
+  ['without other requests', 0],
+  ['with other requests in progress', 2],
+])('a product that is reduced while another device ends the edit leaves the cart, %s', async (_name, requests) => {
+  const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
+  await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
+  device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
+  device.cart.minusQuantity(device.cart.lines[`${MILK}0`]);
+  for (let times = 0; times < requests; times++) void device.cart.init();
+  await vi.waitFor(() => expect(device.edit.isOn).toBe(false));
+  await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1 }));
+});
+
+it.each([
+  ['gets no response', -2],
+  ['fails', 500],
+])('declining another device’s edit still holds after a reload if the request to end it %s', async (_name, status) => {
+  const first = await startWithCart();
+  const { backEnd } = first;
+  first.answers.push(false);
+  backEnd.failing['cancelEdit'] = [status];
+  editElsewhere(first);
+  void first.cart.addLine({ product: product(APPLES), quantity: 1 });
+  await vi.waitFor(() => expect(backEnd.failing['cancelEdit']).toEqual([]));
+  TestBed.resetTestingModule();
+  const device = openDevice(backEnd);
+  await vi.waitFor(async () =>
+    expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] }),
+  );
+  expect(device.edit.isOn).toBe(false);
+});
+
+it('editing an order after declining another device’s edit of it shows the order’s products, not the shopper’s own', async () => {
+  const device = await startWithCart();
+  const { backEnd, cart, edit } = device;
+  device.answers.push(false);
+  backEnd.failing['cancelEdit'] = [500];
+  editElsewhere(device);
+  cart.addLine({ product: product(APPLES), quantity: 1 }).catch(() => undefined);
+  await vi.waitFor(() => expect(backEnd.failing['cancelEdit']).toEqual([]));
+  await edit.beginEdit(4);
+  expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
+  await edit.endEdit('givenUp');
+  expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
+});
+
+it('beginning to edit an order that another device is editing fails at once if the order can’t be loaded', async () => {
+  const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 } });
+  device.backEnd.failing['users/:uid/orders/4'] = [500];
+  editElsewhere(device);
+  await expect(device.edit.beginEdit(4)).rejects.toEqual({ statusCode: 500 });
+});
