@@ -1,4 +1,4 @@
-// A small accessibility bar: larger text and more contrast, behind a button in a lower corner.
+// Stands in for an accessibility service: a button in a lower corner opens a bar for larger text and more contrast.
 (() => {
   const texts = nl_lang === 'he' ? ['נגישות', 'טקסט', 'ניגודיות'] : ['Accessibility', 'Text', 'Contrast'];
   const [name, size, contrast] = texts;

@@ -1,4 +1,4 @@
-// A small captcha provider: a check box that answers at once.
+// Stands in for a captcha provider: a check box that calls back at once.
 (() => {
   const { searchParams } = new URL(document.currentScript.src);
   const boxes = [];

@@ -1,4 +1,5 @@
-// What the retailer has written in one language only, the back end gives in that of this page. It learns it here.
+// Stores the language of the page in a cookie. By this cookie, the back end translates texts that exist in one language
+// only.
 {
   const page = document.documentElement;
   const { isBilingual } = document.currentScript.dataset;
@@ -6,16 +7,16 @@
   let told;
   const tell = culture => {
     told = culture;
-    // Two sample shops of one machine share their cookies.
+    // The port is part of the name, because both sample shops run on one machine and share their cookies.
     document.cookie = `language${location.port}=${culture}; path=/; SameSite=Lax`;
   };
-  /** Not while the shopper is being asked something, which would be lost. */
+  /** Reloads the page, but waits until no dialog is open, because a reload would close it. */
   const reload = () => (document.querySelector('qv-dialog-container') ? setTimeout(reload, 200) : location.reload());
   tell(cultures[localStorage.getItem('zentaroLanguageId')] ?? page.lang);
   new MutationObserver(() => {
     if (page.lang === told) return;
     tell(page.lang);
-    // What the page already has is in the former one.
+    // The page still contains texts in the previous language.
     if (isBilingual === 'true') reload();
   }).observe(page, { attributeFilter: ['lang'] });
 }

@@ -1,4 +1,4 @@
-// A small library for push messages: the shopper has allowed them, and a test may send one.
+// Stands in for a library for push messages. The shopper has allowed them, and tests send one with `sendPush()`.
 window.pushMessaging = {
   async connect({ apiKey, senderId, serviceWorker, onMessage }) {
     window.sendPush = onMessage;

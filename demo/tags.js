@@ -1,5 +1,5 @@
-// Stands in for the retailer's tag manager and for the widget that learns what shoppers like. What they are told shows
-// in the browser's console.
+// Stands in for the retailer's tag manager, and for the widget that learns what shoppers like. Prints on the browser's
+// console what the app sends to them.
 (() => {
   const say = (...details) => console.info('%canalytics', 'color: #1a66c2; font-weight: bold', ...details);
   const [, kind] = /[?&](id|c)=/.exec(document.currentScript.src) ?? [];
@@ -15,7 +15,7 @@
       entries.forEach(tell);
       return push.apply(queue, entries);
     };
-    // The record of the page that other tools read.
+    // Other analytics tools read this description of the page.
     const record = { siteInfo: {}, page: { category: {}, pageInfo: {} }, user: [{ profile: [{ profileInfo: {} }] }] };
     Object.defineProperty(record, 'event', {
       set: events => (events.push = event => say('page', { ...record, event })),

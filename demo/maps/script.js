@@ -1,4 +1,4 @@
-// A small maps service: what the app calls of the real one's script, drawn with made-up streets.
+// Stands in for the script of a maps service. Contains only what the app uses, and draws made-up streets.
 (() => {
   const params = new URL(document.currentScript.src).searchParams;
   const languageId = { iw: 1, en: 2, es: 3, ru: 4, fr: 5, ar: 6 }[params.get('language')] ?? 2;
@@ -6,7 +6,7 @@
     const search = new URLSearchParams({ ...query, languageId, appId: 3 });
     const answer = await fetch(`/v2/google-maps/${path}?${search}`);
     if (!answer.ok) throw new Error(answer.statusText);
-    // A back end may leave an empty list out.
+    // Some back ends leave out empty lists.
     return (await answer.json()).results ?? [];
   };
 
@@ -16,7 +16,7 @@
       this.lng = () => lng;
     }
   }
-  /** Positions come as the script's own or as plain records. */
+  /** Returns a position as a plain record. The app passes positions as records or as `Position`. */
   const plain = ({ lat, lng }) => (typeof lat === 'function' ? { lat: lat(), lng: lng() } : { lat, lng });
 
   const toPlace = ({ geometry, ...result }) => ({
@@ -72,7 +72,7 @@
     return element;
   };
 
-  /** Follows a finger or the mouse from a press to its release. */
+  /** Calls `move` while the element is dragged, and `end` when the finger or mouse button is released. */
   const drag = (element, move, end) =>
     element.addEventListener('pointerdown', start => {
       start.stopPropagation();
@@ -278,7 +278,9 @@
     }
   }
 
-  /** A button to draw with: taps set the corners, the button again ends the polygon. */
+  /**
+   * Adds a button to draw a polygon. Taps on the map set the corners, and a second tap on the button ends the polygon.
+   */
   class DrawingManager extends Thing {
     constructor({ drawingControlOptions }) {
       super();
@@ -304,7 +306,7 @@
 
   let routes = [];
   class DirectionsService {
-    /** Five routes a second, like the real one's limit. */
+    /** Allows five routes a second, because the real service has such a limit, too. */
     route({ origin, destination }, done) {
       routes = routes.filter(time => time > Date.now() - 1000);
       if (routes.length >= 5) return void setTimeout(() => done(null, 'OVER_QUERY_LIMIT'));
@@ -316,7 +318,7 @@
     }
   }
 
-  /** Proposes places under an input. */
+  /** Shows suggestions for places below an input. */
   class Search extends Thing {
     constructor(input, changed) {
       super();
