@@ -21,12 +21,14 @@ declare module '../frame/events' {
   interface AppEvents {
     /** The URL now names another product. The open product dialog switches to it. */
     'dialogProduct.change': Product;
-    /** The URL now names another special, by this id. The open dialog of a special switches to it. */
+    /**
+     * The URL now names another special. The open dialog of a special switches to it. Carries the id of that special.
+     */
     'dialogSpecial.change': string;
   }
 }
 
-/** What this folder adds to the app: dialogs that URLs open, and work at the start. */
+/** What this folder adds to the app: dialogs that open from a URL, and work to do when the app starts. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideUrlDialog<Product>({
     queryParams: ['catalogProduct', 'product'],
@@ -74,7 +76,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['special'],
     dataQueryParams: ['showFrom'],
     canShow: isNumericParam,
-    // Specials belong to a branch. Until it is known, this dialog would only cover the one that asks for the area.
+    // Waits until the shopper's branch is known, because specials belong to a branch. Before that, this dialog would
+    // only cover the dialog that asks for the area.
     paramResolve: async ({ paramValue }) => {
       await inject(ChosenArea).waitForBranchId();
       return paramValue;
@@ -91,8 +94,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     if (!/^\/?(\?|$)/.test(inject(Location).path())) return undefined;
     const asked = inject(HomeItems).preloadFirstStrips();
-    // `first-requests.ts` has already sent these requests, so the responses have usually arrived. Waits a moment for
-    // them, so that the home screen is drawn only once, with its products.
+    // Delays the start by about 50 ms at most, so that the home screen is drawn only once, with its products.
+    // `first-requests.ts` has already sent these requests, so most responses arrive in that time.
     return Promise.race([quietly(asked), wait(0).then(() => wait(50))]);
   }),
   provideAppInitializer(addIngredientsFromLink),

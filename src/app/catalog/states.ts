@@ -19,7 +19,7 @@ async function resolveCategoryPath({ categoryId }: RawParams): Promise<Category[
   return path;
 }
 
-/** Returns this text of the category, or else of its nearest ancestor that has one. */
+/** Creates a function that returns this text of the URL's category, or else of its nearest ancestor that has one. */
 const inheritedCategoryText =
   (field: 'description' | 'keywords') =>
   async ({ categoryId }: RawParams) =>

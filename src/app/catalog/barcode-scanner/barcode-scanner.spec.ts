@@ -14,7 +14,7 @@ it.each([
   { reason: 'Lens <b>broken</b>', says: { content: 'Scanning failed: Lens <b>broken</b>' } },
   { reason: new TypeError('Failed to fetch http://shop/camera.js'), says: 'Something went wrong' },
   { reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },
-])('a scan that rejects with $reason returns undefined and enables "back" again', async ({ reason, asks, says }) => {
+])('after a failed scan, returns undefined and enables "back" again ($reason)', async ({ reason, asks, says }) => {
   let isBackFree: unknown;
   const barcodeScanner = {
     scan: () => {

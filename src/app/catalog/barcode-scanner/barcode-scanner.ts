@@ -32,8 +32,8 @@ export class BarcodeScanner {
   private scanning?: Promise<string | undefined>;
 
   /**
-   * Returns the code, or undefined if the shopper cancels or the scan fails. After a failure, shows a dialog with the
-   * cause. While a scan is in progress, further calls return its result.
+   * Returns the code, or undefined if the shopper cancels or the scan fails. A failure is also explained in a dialog.
+   * While a scan is in progress, further calls return its result.
    */
   scan(): Promise<string | undefined> {
     return (this.scanning ??= this.scanOrExplain().finally(() => (this.scanning = undefined)));
@@ -86,7 +86,8 @@ export class BarcodeScanner {
     const text = (name: keyof CameraPermissionPopup) =>
       own?.CameraPermissionPopup?.[name]?.[culture] || translate(TEXTS[name]);
     const [title, content] = [text('title'), text('text')];
-    // Only the phone app can open the device's settings, in which the shopper can allow the camera.
+    // In a browser, shows only an alert, because just the phone app can open the settings in which the camera is
+    // allowed.
     if (!shell?.permissions) return this.design.alert({ title, content });
     const [ok, cancel] = [text('allowButtonText'), text('notAllowButtonText')];
     const question = { title, content, ok, cancel, focusOnOpen: false, clickOutsideToClose: false };

@@ -47,13 +47,16 @@ export class CategoriesCtrl implements DoCheck {
     void this.load();
   }
 
-  /** When another department opens, scrolls its button into view. */
+  /**
+   * When another department opens, scrolls its button into view. If it leaves the shopper nothing to choose, shows its
+   * products instead.
+   */
   ngDoCheck(): void {
     const { department } = this;
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && soleProductCategory(department);
-    // Only links lead here: after a tap, `toggleDepartment` goes straight to the products.
+    // This happens only if a link opens the department. After a tap, `toggleDepartment` goes straight to the products.
     if (whole) return this.afterRender(() => this.goToProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
@@ -71,7 +74,7 @@ export class CategoriesCtrl implements DoCheck {
     return findCategory(this.department?.subCategories, this.state.params['level2']);
   }
 
-  /** Selector of the department that the Tab key reaches after the aisles of the open one. */
+  /** CSS selector of the next department. The Tab key goes there from the last aisle of the open department. */
   protected get nextDepartmentSelector(): string | undefined {
     const next = this.departments?.[this.departments.indexOf(this.department!) + 1];
     return next && `#category_${next.id}`;

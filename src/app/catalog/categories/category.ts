@@ -8,10 +8,10 @@ export const TREE = { url: 'v2/retailers/:rid/tree' };
 export interface Category {
   id: number;
   names: PerLanguage<string>;
-  /** Shown translated if `names` has no name in the shopper's language. */
+  /** A single name, which the app translates itself. Used if `names` is empty. */
   name?: string;
   type?: CategoriesType;
-  /** Whether the shelves below this category show specials. They have no screens of their own. */
+  /** Whether the shelves below this category show specials. Such shelves have no screens of their own. */
   bySpecialCategories?: boolean;
   level?: number;
   subCategories?: Category[];

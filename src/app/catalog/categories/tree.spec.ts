@@ -45,13 +45,13 @@ const all = () => [
 it.each([
   { who: 'a shopper', organization: undefined, expected: [[1], 3] },
   { who: 'a member of an organisation', organization: 7, expected: [[2, 21]] },
-])('$who sees only categories that the branch shows to them', async ({ organization, expected }) => {
+])('leaves out categories that the branch hides from $who', async ({ organization, expected }) => {
   const { tree, config } = setUp(all(), organization);
   expect(ids((await tree.getTree()).categories)).toEqual(expected);
   expect(ids(config.tree!.categories)).toEqual(expected);
 });
 
-it('requests the tree once for all callers, and again only after a failure', async () => {
+it('requests the category tree only once, unless the request fails', async () => {
   const { tree, request } = setUp(all());
   request.mockRejectedValueOnce(new Error('offline'));
   await expect(tree.getTree()).rejects.toThrow();

@@ -7,7 +7,7 @@ import type { Product } from '../../product/product';
 import { convertQuantity, isUnitsWeighable } from '../../product/sale-unit';
 import { PRODUCTS, ProductPage } from '../lists/search-params';
 
-/** A product that a link from another website offers for the cart. */
+/** A product that a link from another website offers to add to the cart. */
 export interface ExternalLine {
   product: Product;
   quantity: number;
@@ -29,8 +29,8 @@ export class ExternalCartService {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   /**
-   * The last lines, and the link's text that they were made from. If the shopper opens a product and comes back, the
-   * lines are made again, and the last ones tell which products have already been added.
+   * The lines that were created last, and the link's text that they came from. When the shopper opens a product and
+   * comes back, the lines are created again. The previous ones tell which products have already been added.
    */
   private latest?: { value: string; lines: readonly ExternalLine[] };
 
@@ -62,8 +62,9 @@ export class ExternalCartService {
 }
 
 /**
- * Returns the quantity that the text names, or 1 if it names none. Products that are only sold by the piece get whole
- * numbers. If a product is sold by the piece and by weight, a fraction means a weight.
+ * Returns the quantity in the text, or 1 if it contains none. Products that are only sold by the piece get whole
+ * numbers. If a product is sold by the piece and by weight, a fraction means a weight. The product's unit is changed to
+ * match, unless the cart already contains the product.
  */
 function parseQuantityAndSetUnit(product: Product, text: string): number {
   const amount = roundNumber(Number(text));

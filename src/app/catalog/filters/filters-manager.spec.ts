@@ -80,7 +80,7 @@ it('ignores stored filters for the whole shop if the retailer has switched them 
   expect(await TestBed.inject(TagClauses).parsePermanentProductTags({})).toEqual({});
 });
 
-it('selects the filters from the URL and those for the whole shop', async () => {
+it('selects the filters from the URL, and those that apply to the whole shop', async () => {
   const { manager, tagFilter } = setUp({ stored: [5, 9] });
   const [tags, brands] = [tagFilter({ productTags: [] }), manager.getBrandsFilter(new Promise(() => undefined))];
   await manager.setFiltersFromUrl([tags, brands], { productTag: [9, 3], brand: 'x', other: 1 });
@@ -90,7 +90,7 @@ it('selects the filters from the URL and those for the whole shop', async () => 
   expect(manager.getProductTagsSortBoost(brands)).toBeUndefined();
 });
 
-it('writes the selection and the sort order into the URL, and removes both when they are cleared', async () => {
+it('writes the selected filters and the sort order into the URL, and removes them when cleared', async () => {
   const { manager, state } = setUp();
   const brands = manager.getBrandsFilter(new Promise(() => undefined));
   brands.selected = [4];
@@ -105,7 +105,7 @@ it('writes the selection and the sort order into the URL, and removes both when 
   ]);
 });
 
-it('writes the filters for the whole shop into the URL, except the tag that express delivery sets', async () => {
+it('leaves the express delivery tag out of the URL in express mode', async () => {
   const { manager, state, tagFilter } = setUp({ stored: [5] });
   const isExpress = vi.spyOn(TestBed.inject(DeliveryMode), 'isExpress', 'get').mockReturnValue(true);
   const tags = tagFilter();
@@ -119,7 +119,7 @@ it('writes the filters for the whole shop into the URL, except the tag that expr
   ]);
 });
 
-it('deselects tags that the list doesn’t offer, unless they filter the whole shop', async () => {
+it('deselects tags that no product in the list has, unless they filter the whole shop', async () => {
   const { manager, tagFilter } = setUp({ stored: [7] });
   const filter = tagFilter({ productTags: [{ id: 3 }] });
   filter.changed = vi.fn();
@@ -141,7 +141,7 @@ it.each([
   expect(filter.items.map(({ value }) => value)).toEqual(offered);
 });
 
-it('a new filter for the whole shop updates the list’s selection, and waits until the list has reloaded', async () => {
+it('adding a filter for the whole shop also selects it in the list, and waits for the list to reload', async () => {
   const { tagFilter, permanent } = setUp({ stored: [1] });
   const filter = tagFilter({ productTags: [{ id: 1 }] });
   filter.selected = [1, 4];

@@ -70,7 +70,8 @@ export class FiltersManager {
     }));
 
   /**
-   * Returns the filter for product tags. Until `until` is destroyed, it follows the tags that filter the whole shop.
+   * Returns the filter for product tags. When the tags that filter the whole shop change, the filter selects the same
+   * tags, until `until` is destroyed.
    */
   getProductTagsFilter(
     options: Options,
@@ -165,7 +166,7 @@ export class FiltersManager {
     await this.state.go('.', params, { location: 'replace', custom: OWN });
   }
 
-  /** Whether `setFiltersToUrl` has caused this change of the URL. Then the list already matches it. */
+  /** Whether `setFiltersToUrl` has caused this change of the URL. If so, the list already matches the URL. */
   isOwnUrlChange(transition: Transition): boolean {
     return transition.options().custom === OWN;
   }
@@ -202,8 +203,9 @@ export class FiltersManager {
   }
 
   /**
-   * Sets the values that the shopper can choose from, and deselects all others: they would leave the list empty without
-   * a visible reason. Returns whether it has deselected any. If so, `filter.changed` reloads the list.
+   * Sets the values that the shopper can choose from. Deselects all other values, because they would leave the list
+   * empty without a visible reason. Only tags that filter the whole shop stay selected. If any value was deselected,
+   * calls `filter.changed` to reload the list, and returns true.
    */
   offer(filter: SideFilter, items: FilterItem[]): boolean {
     filter.items = items;

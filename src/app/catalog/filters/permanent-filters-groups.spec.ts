@@ -27,7 +27,7 @@ it.each([
   { groups: 3, tags: 0, sizes: [1, 1, 1] },
   { groups: 0, tags: 0, sizes: [] },
   { groups: 10, tags: 60, sizes: [...Array(10).fill(1), 7, 9, 9, 9, 9, 9, 8] },
-])('returns $groups groups and $tags tags page by page, each once and in order', async ({ groups, tags, sizes }) => {
+])('returns every group and tag once and in order ($groups groups, $tags tags)', async ({ groups, tags, sizes }) => {
   const source = await setUp(groups, tags).source;
   for (const step of [1, 3, 4]) {
     const all: FilterGroup[] = [];

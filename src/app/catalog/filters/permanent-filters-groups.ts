@@ -20,10 +20,13 @@ interface GroupsPage {
 
 const VISIBLE_GROUPS = 4;
 const GROUP_SIZE = 9;
-/** The first group of "All filters" is smaller, because it has a heading. */
+/** The size of the first group of "All filters" if groups of the retailer stand above it. */
 const FIRST_GROUP_SIZE = 7;
 
-/** Loads the groups of tags that can filter the whole shop: the retailer's own, then "All filters" with every tag. */
+/**
+ * Loads the groups of tags that can filter the whole shop: first the groups that the retailer has made, then "All
+ * filters", which contains every tag.
+ */
 @Injectable({ providedIn: 'root' })
 export class PermanentFiltersGroups {
   private readonly api = inject(Api);

@@ -13,8 +13,8 @@ export class PermanentViewFiltersDialog {
   private asking?: DestroyRef;
 
   /**
-   * Opens the dialog, and resolves after it has closed. If the dialog is already open or loading, doesn't open a second
-   * one. Doesn't open if its first tags can't be loaded, or if the calling screen or dialog is gone by then.
+   * Opens the dialog, unless it is already open, and resolves after it has closed. The dialog doesn't open if its first
+   * tags can't be loaded, or if the shopper leaves the calling screen or dialog while they are loading.
    */
   show(asking: DestroyRef): Promise<void> {
     this.asking = asking;

@@ -15,7 +15,9 @@ export interface FilterItem {
   count?: number;
 }
 
-/** A group of values that a list can be filtered by, and the shopper's selection. Each screen has its own. */
+/**
+ * A group of values that a list can be filtered by, and the shopper's selection. Each screen creates its own groups.
+ */
 export interface SideFilter {
   /** The group's key in the URL. */
   name: string;
@@ -30,10 +32,13 @@ export interface SideFilter {
   parse: (params: SearchParams) => void;
   /** Whether the group is shown even if it has only one value. */
   notInclusive?: boolean;
-  /** Whether the selection follows the tags that filter the whole shop. */
+  /** Whether the selection changes together with the tags that filter the whole shop. */
   readonly isPermanent?: boolean;
   /** Returns whether the shopper can't deselect this value at the moment. */
   isLocked?: (value: number) => boolean;
-  /** Set by the screen, to reload its list. Called when the selection changes without a tap on one of its filters. */
+  /**
+   * The screen sets this function to reload its list. It is called when something else than a tap on a filter changes
+   * the selection.
+   */
   changed?: () => unknown;
 }

@@ -21,8 +21,8 @@ export class TagClauses {
 }
 
 /**
- * Limits a request to products with these tags, which they have from the retailer or from the global catalogue. Leaves
- * out products that the retailer has excluded from the filter for a tag.
+ * Limits a request to products that have all of these tags, either from the retailer or from the global catalogue.
+ * Leaves out products that the retailer has excluded from the filter for a tag.
  */
 export function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
   if (!ids.length) return;

@@ -6,12 +6,12 @@ import { PRODUCT_TAG_ID } from '../../product/enums';
 
 const { EXPRESS_DELIVERY, EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_ID;
 
-/** Whether a tag can't be deselected. In express mode, that is the tag of express delivery. */
+/** Whether the shopper can't deselect this tag. That is so only for the tag of express delivery, in express mode. */
 export const isTagLocked = (id: number, { isExpress }: DeliveryMode): boolean => id === EXPRESS_DELIVERY && isExpress;
 
 /**
- * Whether to offer a tag as a filter. The retailer can offer the tag for EBT cards to certain shoppers only. If it
- * does, it offers the tag for EBT cash to nobody.
+ * Whether to offer a tag as a filter. The retailer can offer the tag for EBT cards to certain shoppers only. In this
+ * case, nobody is offered the tag for EBT cash.
  */
 export function isTagOffered(id: number, retailer: RetailerSettings | undefined, session: Session): boolean {
   const allowed = tryParseJson<number[]>(retailer?.settings.eBTAllowedUsers, []);

@@ -5,7 +5,7 @@ import { quietly } from '../../frame/quietly';
 import type { HomePageComponent } from './home-component';
 import { PRODUCTS, ProductPage, SearchFilters } from '../lists/search-params';
 
-/** Requests this many more of the chosen products than needed, because some may no longer exist. */
+/** How many more of the retailer's chosen products to request than needed, because some may no longer exist. */
 const SPARE = 2;
 
 /** The products of a component on the home screen: the results of its search, or else those that the retailer chose. */

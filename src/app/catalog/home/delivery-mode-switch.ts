@@ -84,7 +84,10 @@ export class DeliveryModeSwitch {
     {},
   );
 
-  /** Whether a dialog asks to remove products that express delivery doesn't accept. Other taps have no effect then. */
+  /**
+   * Whether a dialog is asking to remove products that express delivery doesn't accept. Until it closes, taps are
+   * ignored.
+   */
   private isAsking = false;
   /** The mode that the shopper has tapped while the cart was still loading. */
   private pressed?: DeliveryModeToggle;
@@ -104,15 +107,16 @@ export class DeliveryModeSwitch {
     this.pressed = undefined;
     if (this.isAsking || mode === (this.delivery.mode ?? SCHEDULED)) return;
     if (!this.cart.isRead) return void this.mDesign.alert(outageText());
-    // The delivery of the order being edited can't be changed here. In this case, `show` opens an alert that says so.
+    // While an order is being edited, its delivery can't be changed here. `show` only opens an alert that says so.
     if (this.edit.isOn) return void quietly(this.chooseArea.show());
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await askAndFit(this.cart, this.mDesign)) === false;
     this.isAsking = false;
-    // The shopper stays with scheduled delivery. Leaves their area as it is, because it may be one for pickup.
+    // The shopper wants to keep the products, so they stay with scheduled delivery. Leaves their area as it is, because
+    // it may be one for pickup.
     if (isRefused) return this.delivery.setMode(SCHEDULED);
     this.delivery.setModeAndArea(mode);
-    // Right after the start, the search for the areas may still be in progress.
+    // Right after the start of the app, the search for the area may still be in progress. Waits for its end.
     if (this.delivery.isAreaDue) await this.events.next('user.fetchArea.finish');
     const area = !this.chosen.isVisiting && this.chosen.getBranchArea();
     if (area) await this.shopperArea.switchArea(area);

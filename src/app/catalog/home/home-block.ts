@@ -29,7 +29,9 @@ import { StripItem, StripItems } from './strip-item';
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 /** The greatest width of a strip's tile, in pixels. */
 const WIDEST = 184;
-/** Delay after the first items have arrived. By then, the visible part of the home screen has been painted. */
+/**
+ * Delay before a strip draws the items that are out of sight. By then, the visible part of the home screen is painted.
+ */
 const SETTLED_MS = 1000;
 
 /** One component of the home screen: posters, links, or a strip (a row of tiles that scrolls sideways). */

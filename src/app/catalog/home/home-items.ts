@@ -12,7 +12,8 @@ import { QvHomePageComponents } from './qv-home-page-components';
 
 const { LINKS_CAROUSEL, SPECIALS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
 /**
- * Items that were requested in advance are dropped after this time. The shopper may open the home screen much later.
+ * How long items that were requested in advance may be used. The shopper may open the home screen much later, when the
+ * items are out of date.
  */
 const HELD_MS = 60_000;
 

@@ -10,7 +10,7 @@ import { generateHtml } from './html-components-renderer';
 import { QvHomePageComponents } from './qv-home-page-components';
 import { activeBannersOrFirst } from './banners';
 
-describe('banners', () => {
+describe('the banners of the home screen', () => {
   const now = new Date('2026-03-02');
   const [past, future] = ['2026-03-01', '2026-03-03'];
   it.each([
@@ -19,7 +19,7 @@ describe('banners', () => {
     { name: 'an active banner without an end date', banner: { activeStartDate: past, isActive: true }, shown: false },
     { name: 'an active banner without dates', banner: { isActive: true }, shown: true },
     { name: 'an inactive banner without dates', banner: { isActive: false }, shown: false },
-  ])('$name is shown: $shown', ({ banner, shown }) => {
+  ])('contain only those that are active now ($name)', ({ banner, shown }) => {
     const first = { url: 'first', sort: 1, isActive: true };
     const all = [{ url: 'other', sort: 2, ...banner }, first];
     expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
@@ -67,7 +67,7 @@ describe('the components of the home screen', () => {
     expect(await cursor.next()).toHaveLength(1);
   });
 
-  it('show the products that the retailer chose, in that order, without missing ones', async () => {
+  it('show the retailer’s chosen products in order, without those that no longer exist', async () => {
     const gone = [2, 3, 4];
     const { request, service } = start(({ filters }) => {
       const { id } = (filters as { must: { term: { id: number[] } } }).must.term;
@@ -87,7 +87,7 @@ describe('the components of the home screen', () => {
   });
 });
 
-it('renders the parts of a retailer’s page as HTML, escapes attributes, and rejects unknown types', () => {
+it('renders the parts of a retailer’s page as HTML, and escapes their attributes', () => {
   const html = generateHtml([
     { type: 1, value: '<b>Hi</b>', backgroundColor: 'red', spacing: 4 },
     { type: 2, value: '"><script>alert(1)</script>', backgroundColor: '"' },
@@ -104,7 +104,7 @@ describe('the first items of a strip', () => {
     { name: 'are used when the strip is drawn', tags: [], asked: [''] },
     { name: 'are dropped when the filters change', tags: [5], asked: ['', '5'] },
     { name: 'are requested again after a failure', tags: [], fails: true, asked: ['', ''] },
-  ])('requested in advance, $name', async ({ tags, fails, asked }) => {
+  ])('are requested once, unless the filters change or the request fails ($name)', async ({ tags, fails, asked }) => {
     const productTags: number[] = [];
     const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));
     if (fails) request.mockRejectedValueOnce(new Error());

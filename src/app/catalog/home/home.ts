@@ -43,7 +43,7 @@ import { createSuggestionsStrip } from './suggestions';
  * with the shopper's font size, because the pictures don't.
  */
 const SCALE = 16 / 20.25;
-/** By this time, the last components have their final height. */
+/** How long the last components may take to get their final height after they have loaded. */
 const SETTLED_MS = 500;
 
 /** The home screen. */
@@ -95,7 +95,7 @@ export class HomeCtrl implements DoCheck {
   protected bannerHeight = '';
   protected components: HomePageComponent[] = [];
   protected mobileCarousel: { data: HomePageComponent }[] = [];
-  /** Whether the retailer's own shortcuts replace the app's buttons. Undefined until the back end has said so. */
+  /** Whether the retailer's own shortcuts replace the app's buttons. Undefined until the back end has responded. */
   protected hideNavigationButtons?: boolean;
   /** Whether the app has finished looking for the shopper's branch and area. */
   protected isConfigured = false;
@@ -128,7 +128,10 @@ export class HomeCtrl implements DoCheck {
     void this.retailers.getRetailerSettings().then(retailer => this.retailer ?? this.show(retailer));
   }
 
-  /** Loads more components while the end of the screen is near. It stays near if the new components are empty. */
+  /**
+   * Loads more components while the end of the screen is near. If the new components are empty, the end stays near, so
+   * the next ones are loaded, too.
+   */
   ngDoCheck(): void {
     const blocks = this.blocks();
     const isFilled =
@@ -172,7 +175,7 @@ export class HomeCtrl implements DoCheck {
     void this.filtersDialog.show(this.destroyRef);
   }
 
-  /** Guests have to log in before they see their lists. Stores which screen to open after the login. */
+  /** If the shopper is a guest, stores which screen to open after the login that their lists require. */
   protected goToShopLists(): void {
     if (!this.session.getUserLoginData()) onDevice.setItem(STATE_ON_HOLD_KEY, 'app.recentPurchases');
   }
@@ -189,7 +192,7 @@ export class HomeCtrl implements DoCheck {
     this.loading = true;
     this.failed = false;
     try {
-      // Doesn't wait for components that are already loaded, so that all of them are drawn at once.
+      // Takes components that are already loaded without waiting, so that the whole screen is drawn in one step.
       let page = this.cursor.take();
       if (!page) {
         await this.first;

@@ -23,8 +23,8 @@ const mapTexts = <T>(texts: Record<number, string>, make: (text: string) => T): 
   Object.fromEntries(Object.entries(texts).map(([language, text]) => [language, make(text)]));
 
 /**
- * Creates the first strip of the home screen, for retailers that have switched it on. It shows products or specials.
- * `href` is the URL of the screen with all specials.
+ * Creates the strip of suggestions at the top of the home screen, which contains products or specials. `href` is the
+ * URL of the screen with all specials.
  */
 export function createSuggestionsStrip(retailer: RetailerSettings, href: string): HomePageComponent {
   const { homePageSuggestionsDisplayName: own, homePageCarousel } = retailer;

@@ -7,6 +7,6 @@ it.each([
   ['https://a.example', '.evil.example', 'https://a.example/.evil.example'],
   ['javascript:alert(1)', '', undefined],
   [undefined, 'x', undefined],
-])('the link %s with the suffix %s gives the URL %s', (url, suffix, shown) => {
+])('joins a link and a suffix, but returns no unsafe URL (%s and %s give %s)', (url, suffix, shown) => {
   expect(resolveLinkUrl(url, suffix)).toBe(shown);
 });

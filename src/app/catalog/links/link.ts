@@ -57,7 +57,10 @@ export class LinksCtrl {
   }
 }
 
-/** Returns the link's URL with a suffix from the shop's URL, or undefined if the suffix leads to another website. */
+/**
+ * Appends a suffix from the shop's URL to the link's URL. Returns undefined if the result is no web URL, or if the
+ * suffix leads to another website.
+ */
 export function resolveLinkUrl(url?: string, suffix = ''): string | undefined {
   const rest = suffix?.replace(/^\//, '');
   const address = (url ?? '').replace(/\/$/, '') + (rest ? `/${rest}` : '');

@@ -11,9 +11,9 @@ import type { Product } from '../../product/product';
 const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
 
 /**
- * Credits an advertisement for what the shopper adds to the cart. Screens and dialogs that advertisements lead to call
- * this. The URL's `events` parameter names an advertisement's id or a URL for each kind of success, such as "added to
- * the cart". Only products for which `isSold` returns true count as sold by the advertisement.
+ * Credits an advertisement for products that the shopper adds to the cart. Screens and dialogs to which advertisements
+ * lead call this. The URL's `events` parameter contains what to report when a product is added, and what when it is
+ * sold: an advertisement's id or a URL. Only products for which `isSold` returns true count as sold.
  */
 export function trackAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyRef, events, promotions, root, state] = [

@@ -18,7 +18,7 @@ function setUp() {
   return { bumpers: TestBed.inject(Bumpers), push };
 }
 
-it('inserts each bumper once at most, right after its product, and not too near to another one', () => {
+it('inserts each recipe or banner only once, right after its product, and apart from others', () => {
   const { bumpers, push } = setUp();
   let placed = 0;
   for (let run = 0; run < 50; run++) {
@@ -50,7 +50,7 @@ it.each([
   { what: 'a banner without a language', bumper: { promotionBanners: [{ id: 1 }] }, isShown: true },
   { what: 'a banner of another retailer', bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] }, isShown: false },
   { what: 'a video of the hub', bumper: { videos: [{ id: 1, languageId: 2, retailerId: 50 }] }, isShown: true },
-])('$what is shown: $isShown', ({ bumper, isShown }) => {
+])('inserts only what suits the shopper’s language and retailer ($what)', ({ bumper, isShown }) => {
   const page: ListEntry[] = [product(1, {}, bumper), product(2)];
   setUp().bumpers.handleProductsBumpers([], page);
   expect(page.map(isBumper)).toEqual(isShown ? [false, true, false] : [false, false]);

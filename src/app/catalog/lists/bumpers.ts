@@ -48,7 +48,10 @@ export class Bumpers {
     return list.filter(entry => !isBumper(entry) || !entry.languageId || entry.languageId === id);
   }
 
-  /** Returns the product's bumpers of this kind from this retailer or its hub, in the current language. */
+  /**
+   * Returns the product's bumpers of this kind from this retailer or its hub, in the current language. Banners may also
+   * have no language.
+   */
   private availableBumpers(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;
     return (product[kind.list] ?? [])

@@ -39,8 +39,8 @@ export abstract class FilteredList {
     this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     for (const filter of filters) filter.changed = () => this.resetProducts();
     const loading = this.pages.start();
-    // `start` loads nothing if the list has been restored. Then restores the selection, too, in which the shopper may
-    // have deselected tags that filter the whole shop.
+    // `start` has returned undefined because the list was restored. Restores the selection, too: `setFiltersFromUrl`
+    // has selected all tags that filter the whole shop, but the shopper may have deselected some of them here.
     if (!loading) this.kept?.forEach((selected, at) => (filters[at].selected = selected));
     await loading;
   }

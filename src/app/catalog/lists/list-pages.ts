@@ -7,7 +7,8 @@ import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
 
 /**
- * For this long after a failure, scroll events load nothing: the failure's message causes them, and not the shopper.
+ * For this long after a failure, scroll events load nothing. The failure's message has moved the list, and not the
+ * shopper.
  */
 const MOVING_MS = 1000;
 
@@ -25,7 +26,7 @@ interface Kept<Item> {
  * function that loads a page. If the shopper comes back to the screen, the list is restored.
  */
 export abstract class ListPages<Item = unknown, Page extends { total: number } = { total: number }> {
-  /** `reset` creates a new array. Until then, new pages are added to the same one. */
+  /** New pages are added to the same array. `reset` replaces it by a new one. */
   items: Item[] = [];
   /** The number of all entries, as the last response said. */
   total?: number;
@@ -46,7 +47,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   /** Incremented by every reset, to detect responses to earlier requests, which no longer belong to the list. */
   private era = 0;
 
-  /** The list ends with an empty page, or with `endsAtTotal` as soon as it has as many entries as the total. */
+  /**
+   * The list ends with an empty page. With `endsAtTotal`, it also ends as soon as it has as many entries as the total
+   * says.
+   */
   constructor(
     private readonly getPage: (from: number) => Promise<Page>,
     private readonly endsAtTotal = false,
@@ -100,7 +104,7 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
     const page = await quietly(this.getPage(this.received));
     if (era !== this.era) return;
     this.loading = false;
-    // `<pages-end>` below the list then shows a message and a button to retry.
+    // After a failure, `<pages-end>` below the list shows a message and a button to retry.
     this.failed = !page;
     if (!page) {
       this.failedAt = performance.now();

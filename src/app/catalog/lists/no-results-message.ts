@@ -16,7 +16,7 @@ import { QvIcon } from '../../frame/icons/icon';
     }
   `,
   styles: `
-    /* Looks like the headings in other places that are empty. */
+    /* Bold text looks like the headings of the app's other messages about something empty. */
     p ::ng-deep b {
       display: block;
       color: var(--text);

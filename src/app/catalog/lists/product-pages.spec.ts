@@ -86,7 +86,7 @@ it('after a reset, ignores responses to earlier requests', async () => {
   expect(asked.at(-1)!.from).toBe(1);
 });
 
-it('three resets in a row cause one request now and only one more after it', async () => {
+it('three resets in a row cause only two requests, one after the other', async () => {
   const { pages, asked, answer, ids } = setUp();
   const done = Promise.all([pages.reset(), pages.reset(), pages.reset()]);
   expect(asked).toHaveLength(1);
@@ -108,7 +108,8 @@ it('keeps the loaded products when a page fails, and can request that page again
   asked[1].fail();
   await settled();
   expect(pages.failed).toBe(true);
-  // The failure's message moves the content, which emits this event. If it caused a request, they would never end.
+  // The failure's message moves the content, which emits this event. It must not cause a request, because that could
+  // fail in the same way, and so on without end.
   TestBed.inject(Events).emit('vertical-scroll-end');
   expect(asked).toHaveLength(2);
   void pages.more();

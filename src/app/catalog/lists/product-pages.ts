@@ -44,8 +44,8 @@ interface Shown {
 }
 
 /**
- * Returns a function that tells a product its position in the list, and how to find its neighbours. Products exist
- * longer than the screen, so they must not refer to the screen itself, but only to `list`.
+ * Returns a function that stores in a product its position in the list, and functions that find its neighbours.
+ * Products exist longer than the screen, so they must not refer to the screen itself, but only to `list`.
  */
 function createNeighbourLinker(list: Shown, received: number) {
   const productAt = (position: number) => {

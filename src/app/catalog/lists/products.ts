@@ -54,7 +54,7 @@ export class ProductsEditContext {
   }
 }
 
-/** What all lists of products need. */
+/** Helps screens with lists of products to create the tiles and the requests. */
 @Injectable({ providedIn: 'root' })
 export class Products {
   private readonly cart = inject(Cart);

@@ -8,7 +8,7 @@ export const PAGE_SIZE = 20;
 
 type Terms = Record<string, unknown>;
 
-/** A condition on a tag: products must have it, and must not be excluded from the filter for it. */
+/** Limits a request to products that have a tag, and that the retailer hasn't excluded from the filter for this tag. */
 export interface TagClause {
   should: { term: Terms; filters?: { mustNot: { term: Terms } }[] };
 }
@@ -92,15 +92,15 @@ export const searchRequest = (query: string, shop: { languageId: number; setting
 });
 
 /**
- * Returns the request for the product that a URL names: `product` is the retailer's id, `catalogProduct` the
- * catalogue's.
+ * Returns the request for a product that a URL names. The URL's parameter is `product` with the retailer's id for it,
+ * or `catalogProduct` with the catalogue's id.
  */
 export const productRequest = (paramName: string, id: number | string) =>
   paramName === 'product' ? { url: `${PRODUCTS}/${id}` } : { url: PRODUCTS, params: { catalogProductId: id } };
 
 /**
- * Returns the conditions for products that are out of stock. Depending on the retailer's settings, they are hidden at
- * once, after some time, or never.
+ * Returns conditions that hide products that are out of stock: at once, after some time, or never, depending on the
+ * retailer's settings. Products that match `mustNot` are hidden, too.
  */
 export function stockFilters(settings: Partial<Settings> = {}, mustNot?: Terms): SearchFilters {
   const { showUnavailableProducts, isOutOfStockDuration } = settings;

@@ -63,8 +63,8 @@ export class ProductTagProductsCtrl implements OnInit {
 
   private async getPage(from: number): Promise<ProductPage> {
     const { id, retailerId } = this.productTag();
-    // If the tag belongs to another retailer, whose catalogue this retailer builds on, products have it in another
-    // field.
+    // If the tag belongs to another retailer, whose catalogue this retailer builds on, the products' data contains it
+    // in another field.
     const field = retailerId && retailerId !== this.config.retailerId ? 'parentProductTags' : 'productTags';
     const params = await this.products.prepareSearchParams({
       from,

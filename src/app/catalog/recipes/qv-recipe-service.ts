@@ -89,9 +89,9 @@ export class QvRecipeService {
   }
 
   /**
-   * Adds the ingredients that a link asks for. Waits for the cart's first response from the back end, so that they go
-   * into the shopper's existing cart. If the recipe can't be loaded, the parameter stays in the URL, and a reload tries
-   * again.
+   * Adds the ingredients that a link asks for. Waits for the cart's first response from the back end, so that the
+   * ingredients go into the shopper's existing cart. If the recipe can't be loaded, the link's parameter stays in the
+   * URL, and a reload tries again.
    */
   async initRecipeListener(recipeId: string): Promise<void> {
     if (recipeId && !this.cart.sendingSucceeded) await this.events.next('cart.update.complete');

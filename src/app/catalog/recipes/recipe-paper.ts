@@ -62,7 +62,9 @@ export class RecipePaper {
   }
 }
 
-/** Replaces the picture's URL by the picture's data. Removes the picture if its site doesn't let the app read them. */
+/**
+ * Replaces the picture's URL by the picture's data. Removes the picture if its site doesn't let the app read the data.
+ */
 async function embedImageData(image: HTMLImageElement): Promise<void> {
   const copy = Object.assign(new Image(), { crossOrigin: 'anonymous', src: image.src });
   try {

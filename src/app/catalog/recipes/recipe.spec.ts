@@ -14,7 +14,7 @@ it.each([
   ['"soup"', false],
   ['null', false],
   ['%', false],
-])('the URL parameter recipe=%s is valid: %s', (text, isRecipe) => {
+])('accepts only a recipe’s id or JSON in the URL (recipe=%s)', (text, isRecipe) => {
   expect(isValidRecipeQuery(text)).toBe(isRecipe);
 });
 
@@ -53,14 +53,14 @@ describe('an ingredient', () => {
     { quantity: 0.33, text: '1/3 cup milk' },
     { quantity: 3, unitOfMeasureId: 8, text: '3 milk' },
     { unitOfMeasureId: 8, text: 'milk' },
-  ])('with the quantity $quantity is written as $text', ({ text, ...amount }) => {
+  ])('is written with fractions instead of decimals ($text)', ({ text, ...amount }) => {
     createCart();
     const ingredient = { name: 'milk', unitOfMeasureNames: { 2: 'cup' }, ...amount };
     TestBed.inject(QvRecipeService).fixIngredientQuantity(ingredient);
     expect(ingredientText(ingredient).replace(/[\u2066\u2069]/g, '')).toBe(text);
   });
 
-  it('that is already in the cart gets one more step of its first product', async () => {
+  it('that is already in the cart gets a larger quantity, not a second line', async () => {
     const flour = () => product(7, {}, { isWeighable: true, unitResolution: 0.2 });
     const group = {
       steps: [],

@@ -39,7 +39,7 @@ export class ToolBar {
    * loaded.
    */
   readonly filters = input(NONE, { transform: (filters: readonly SideFilter[] | undefined) => filters ?? NONE });
-  /** Emitted once for several changes if each follows the one before within 100 ms. */
+  /** Emitted 100 ms after the last change, so that several quick taps reload the list only once. */
   readonly filtersChange = output();
   readonly sorterItems = input<readonly SorterItem[]>([]);
   readonly sortBy = model<Sorter>({});

@@ -46,7 +46,10 @@ export class HomeBannerCarousel {
     }
   }
 
-  /** Shows the next banner after the interval, which starts anew when the shopper touches or scrolls the banners. */
+  /**
+   * Shows the next banner after the interval. The interval begins again when the shopper touches or scrolls the
+   * banners.
+   */
   protected restartAutoplay(): void {
     clearTimeout(this.timer);
     this.zone.runOutsideAngular(() => {

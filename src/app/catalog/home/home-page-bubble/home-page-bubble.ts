@@ -39,12 +39,12 @@ export class HomePageBubble {
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
 
-  /** Whether a placeholder reserves the order's place until it is loaded, so that nothing moves then. */
+  /** Whether a placeholder is shown while the order is loading, so that the content below doesn't move afterwards. */
   protected isWaiting = false;
   protected readonly hadOrder = this.orders.hadOpenOrder;
   protected hasOrder = false;
   protected hpMessages: Record<number, Message> = {};
-  /** What is visible if there are both: 0 is the order, 1 the message. */
+  /** Which of the two is visible if there are an order and a message: 0 is the order, 1 the message. */
   protected currentNum = 0;
   private timer?: ReturnType<typeof setTimeout>;
   private timesAsked = 0;
@@ -83,7 +83,7 @@ export class HomePageBubble {
     return new DOMParser().parseFromString(lines, 'text/html').body.textContent;
   }
 
-  /** Whether an open order is shown, or is still loading but likely, because there was one the last time. */
+  /** Whether an open order is shown, or a placeholder for one because the shopper had an open order the last time. */
   get showsOrder(): boolean {
     return this.hasOrder || (this.isWaiting && this.hadOrder);
   }

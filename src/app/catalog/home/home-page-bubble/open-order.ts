@@ -59,8 +59,9 @@ export class OpenOrder {
   }
 
   /**
-   * Whether to show the ordinary button to edit the order, or with `isPremium` the one below "Forgot Something?". If
-   * the retailer offers express delivery, express orders get neither button, and all others get both.
+   * Whether to show a button to edit the order: the ordinary one or, with `isPremium`, the one below "Forgot
+   * Something?". If the retailer offers express delivery, express orders get neither button, and all other orders get
+   * both. Otherwise, an order gets one of them at most.
    */
   protected showsEditButton(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;

@@ -3,7 +3,7 @@ import type { HomePagePicture } from '../../../frame/config/types';
 import { attachVideo } from './play';
 import { isMotionUnwanted } from '../../../frame/motion';
 
-/** The first picture may appear this long after the video's `loadAndPlay` event. */
+/** How long the first picture may take to appear after the video has emitted "play". */
 const FIRST_PICTURE_MS = 200;
 
 /** The retailer's video, without sound. It plays while it is visible. Until then, only its still picture is loaded. */

@@ -22,7 +22,8 @@ import { specialName } from '../../../product/special-texts';
 import { isShowOutOfStock } from '../../../cart/stock';
 
 /**
- * The tile of a product in a list. Its height is `--tile-height`. Whether its stepper is open is stored in the product.
+ * The tile of a product in a list. Its height is `--tile-height`. The product stores whether the tile's stepper (the
+ * buttons "+" and "-") is open.
  */
 @Component({
   selector: 'qv-product-tile',

@@ -7,7 +7,7 @@ import { TagClauses } from '../../filters/tag-clauses';
 import { Products } from '../../lists/products';
 import { QvSearchAutocomplete } from './search-autocomplete';
 
-it('removes the results of the previous text if the request for the next one fails', async () => {
+it('removes the old suggestions if the request for a new search text fails', async () => {
   const request = vi.fn().mockRejectedValue({ statusCode: 0 });
   request.mockResolvedValueOnce({ suggestions: { suggestProducts: { products: [product(1)] } } });
   TestBed.overrideComponent(QvSearchAutocomplete, { set: { template: '<div #panel></div>', imports: [] } });

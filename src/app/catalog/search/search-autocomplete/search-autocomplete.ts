@@ -147,9 +147,9 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', focusPanel, { passive: true }));
     if (document.activeElement === field) this.focus();
     this.events.on('historyBack', () => this.isBelowDialog || this.closeAndEmitLeft(), this.destroyed);
-    // The browser's "back" closes only the panel, and `BackButton` cancels the step back. This listener has to run
-    // before that one. Any other step leads to another screen and closes the panel as well, so that `BackButton`
-    // doesn't cancel a "back" from there.
+    // If the panel is open, "back" only closes it. This listener has to run before that of `BackButton`, which cancels
+    // the step back. Any other step leads to another screen. It closes the panel, too, because `BackButton` would
+    // otherwise also cancel the next "back" on that screen.
     const closeOnTransition = (transition: Transition) => {
       if (!this.isVisible) return;
       const isBack = transition.originalTransition().options().source === 'url';
