@@ -5,8 +5,8 @@ interface CloseWatcher extends EventTarget {
 
 /**
  * Calls `close` when the shopper presses Escape or a phone's "back" button while a dialog or panel covers the screen.
- * Browsers without `CloseWatcher` don't report this, and "back" may then leave the shop. Returns a function that stops
- * listening.
+ * In browsers without `CloseWatcher`, `close` is never called, and "back" may leave the shop. Returns a function that
+ * stops listening.
  */
 export function onCloseRequest(close: () => void): () => void {
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };

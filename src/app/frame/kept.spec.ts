@@ -2,7 +2,7 @@ import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 
 const DAY = 24 * 60 * 60_000;
 
-it('end removes the values of the given owners, and clear removes all except those of "anybody"', () => {
+it('removeOwnedBy removes the values of the given owners, and clear all except those of "anybody"', () => {
   onDevice.setItem('unansweredOrder', '{}');
   onDevice.setItem('approvedCookies', '{}');
   onDevice.setItem('newAddress', '{}');
@@ -19,7 +19,7 @@ it('end removes the values of the given owners, and clear removes all except tho
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
 });
 
-it('each retailer of a site has its own cart id, and end removes those of the other retailers', () => {
+it('each retailer of a site has its own cart id, and removeOwnedBy removes those of the other retailers', () => {
   const { mobileData } = qv;
   const at = (retailerId: number) =>
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });

@@ -53,12 +53,12 @@ const ON_DEVICE = {
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
-  // Data about the order that is being edited. They contain the area to which the shopper returns afterwards, and
+  // Data about the order that is being edited. They contain the area to which the shopper returns after the edit, and
   // therefore stay as long as the current area.
   zentaroOrderEdit: ['place'],
   zentaroZipCode: ['place'],
 
-  // Data of the cart, whose code checks which shopper may use them.
+  // Data of the cart. The cart's code checks which shopper may use them.
   doneAdditions: ['device'],
   linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
@@ -84,7 +84,7 @@ const ON_DEVICE = {
   ShippingTermConfirmTime: ['shopper'],
   unsentCartLines: ['returning'],
   userLoginData: ['shopper'],
-  // These expire a day after the last visit, because the shopper may have typed them for somebody else.
+  // These expire a day after the last visit, because the shopper may have typed this address for somebody else.
   zentaroTypedAddressText: ['shopper', DAY],
   zentaroTypedAreaAddressComponents: ['shopper', DAY],
   zentaroTypedAreaText: ['shopper', DAY],
@@ -145,8 +145,8 @@ export function storedNameOf(key: string): string {
 }
 
 /**
- * Gives access to the keys of a list in `localStorage` or `sessionStorage`. Other code must not use the browser's
- * storage directly.
+ * Reads and writes the given keys in `localStorage` or `sessionStorage`. Other code must not use the browser's storage
+ * directly.
  */
 export class Kept<Key extends string> {
   constructor(

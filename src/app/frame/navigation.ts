@@ -13,7 +13,7 @@ export interface Shortcut {
   isEnabled?: boolean;
   iconSvg?: { selected?: ByCulture; unselected?: ByCulture };
   displayName?: ByCulture;
-  /** Replaces a button for the scanner outside the phone app. */
+  /** The button to show instead in a browser, if this one opens the scanner. */
   additionalField?: Shortcut;
 }
 

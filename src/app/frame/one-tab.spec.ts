@@ -4,9 +4,9 @@ import { runUnlessBusy, isUnderway } from './one-tab';
 afterEach(() => vi.unstubAllGlobals());
 
 it.each([
-  ['with the Web Locks API', { locks: mockLocks() }],
-  ['without the Web Locks API', {}],
-])('isUnderway returns whether ifFree is running, and doesn’t block it, in a browser %s', async (_, navigator) => {
+  ['a browser with the Web Locks API', { locks: mockLocks() }],
+  ['a browser without the Web Locks API', {}],
+])('isUnderway returns whether work is in progress, and doesn’t block it (%s)', async (_, navigator) => {
   vi.stubGlobal('navigator', navigator);
   const asked = isUnderway('order');
   const answers = await runUnlessBusy('order', () => Promise.all([asked, isUnderway('order')]));

@@ -1,12 +1,15 @@
 const PATIENCE_MS = 10_000;
 
-/** Waits until no other tab is running work with the same name, but at most ten seconds. Then runs `work`. */
+/**
+ * Runs `work` when no other work with the same name is in progress, in this tab or another one. Waits for that ten
+ * seconds at most. Browsers without the Web Locks API don't wait.
+ */
 export async function runExclusively<T>(name: string, work: () => Promise<T>): Promise<T> {
   const { locks } = navigator as Partial<Navigator>;
   if (!locks) return work();
   let release!: () => void;
   const done = new Promise<void>(resolve => (release = resolve));
-  // Runs the work here instead of in the callback above, because that runs outside Angular's zone.
+  // The callback only takes the lock, because it runs outside Angular's zone. The work itself runs below.
   await new Promise<void>(resolve => {
     const signal = AbortSignal.timeout(PATIENCE_MS);
     locks.request(name, { signal }, () => (resolve(), done)).catch(() => resolve());

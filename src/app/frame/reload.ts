@@ -53,7 +53,8 @@ export class Reload {
   reloadAt(address: string): void {
     this.destination.forgetWantedScreen();
     if (address !== this.location.path()) this.location.replaceState(address);
-    // After a reload, the shell sends the link again that opened the app. With this key, the app ignores it.
+    // After a reload, the phone app's shell again sends the link that opened the app. With this key, the app ignores
+    // it.
     if (qv.mobileData.appId) onDevice.setItem('zentaroDeepLinkReload', '1');
     location.reload();
   }

@@ -25,7 +25,7 @@ it.each([
   ['reaches the position when the list has become long enough', 0, 5000],
   ['ignores a tap before the list is long enough to scroll', 100, 5000],
   ['stops when the shopper taps while the list is loading', 5000, 2000],
-])('scrollBack %s', async (_, tappedAfter, place) => {
+])('scrollBack returns to a position in a list that is still loading: %s', async (_, tappedAfter, place) => {
   const list = listed();
   scrollBack(list, 5000);
   await vi.advanceTimersByTimeAsync(tappedAfter);

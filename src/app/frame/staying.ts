@@ -1,12 +1,12 @@
 import { DestroyRef, inject } from '@angular/core';
 
-/** Returns the result of the work, but rejects if the shopper has left by then. */
+/** Returns the result of the work, but rejects if the shopper has left the screen before the work is done. */
 export type Staying = <T>(work: Promise<T>) => Promise<T>;
 
 /**
- * Returns a function that awaits work of a screen, dialog or widget. If the shopper has left that before the work is
- * done, the promise rejects with undefined, as for a closed dialog: the code after `await` doesn't run, and no failure
- * is reported. A service, which is never destroyed, passes `hasLeft`.
+ * Returns a function that awaits work of a screen, dialog or widget. If the shopper leaves it before the work is done,
+ * the promise rejects with undefined, as for a closed dialog: the code after `await` doesn't run, and no failure is
+ * reported. A service, which is never destroyed, passes `hasLeft`.
  *
  *     private readonly staying = staying();
  *     ...

@@ -1,5 +1,6 @@
 /**
- * Removes blanks at both ends and invisible characters, which phones copy along. Converts Arabic and Persian digits.
+ * Removes blanks at both ends and invisible characters, which phones copy together with a number. Converts Arabic and
+ * Persian digits.
  */
 const normalizeText = (text: string): string =>
   text

@@ -35,7 +35,7 @@ export function onReturnToApp(look: () => unknown): void {
 /**
  * Calls `read` when the shopper returns to the app and the data are at least ten minutes old, because another device
  * may have changed them. `read` must not show a loading indicator, nor change what the shopper is tapping or typing. It
- * has to reject if the request fails. Then it is called again.
+ * has to reject if the request fails, so that it is called again.
  */
 export function refreshWhenOld(read: () => Promise<unknown>): void {
   let readAt = Date.now();

@@ -15,7 +15,7 @@ it.each([
     { branchAreaId: 101, uid: 7, productIds: [1, 2] },
   ],
   [
-    'productTags are ids and become numbers, but tags don’t',
+    'ids in productTags become numbers, but values in tags stay texts',
     { productTags: ['12'], tags: ['7'] },
     { productTags: [12], tags: ['7'] },
   ],
@@ -25,7 +25,7 @@ it.each([
     { foreignId: '7', googlePlaceId: '12', queryTransId: '5' },
   ],
   [
-    'names such as errorCode and isPaid don’t change their values',
+    'fields such as errorCode and isPaid keep their values',
     { errorCode: 12, isPaid: '1', isReference: 0, itemsAccount: '2' },
     { errorCode: 12, isPaid: '1', isReference: 0, itemsAccount: '2' },
   ],
@@ -48,7 +48,7 @@ it.each([
   ['a date in the format of a database becomes an ISO text', { endDate: '2026-12-31 00:00:00' }, { endDate: NIGHT }],
   ['a date with a time zone is converted to UTC', { endDate: '2026-12-31T02:00:00+02:00' }, { endDate: NIGHT }],
   [
-    'a time zone may lack the colon or the minutes',
+    'a time zone without a colon or minutes is converted, too',
     { start: '2026-12-31T02:00:00+0200', end: '2026-12-30 19:00:00-05' },
     { start: NIGHT, end: NIGHT },
   ],
@@ -64,11 +64,11 @@ it.each([
     { cart: { id: 1, lines: [] }, tickets: [{ comments: [] }] },
   ],
   [
-    'missing lists become empty in a record by ids, too',
+    'missing lists become empty, also in objects that are grouped by an id',
     { localDelivery: { 1: [{ date: '2026-12-31' }] } },
     { localDelivery: { 1: [{ date: NIGHT, times: [] }] } },
   ],
-])('in a response, %s', (_, answer, wanted) => {
+])('converts the fields of a response: %s', (_, answer, wanted) => {
   expect(normalizeFields(answer)).toEqual(wanted);
 });
 

@@ -14,9 +14,9 @@ const NUMBER =
   /(^u?i|I)ds?$|^(type|itemsCount|paymentsNumber|preCheckoutTime(From|To)|(price|weight)IncludeTare)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
 
 /**
- * Lists that a back end may leave out of its response if they are empty. The key is the name of the field that contains
- * the object with the list, followed by "[]" if that field is a list of objects. If the response itself is the object
- * with the list, the key is the last word of the request's URL.
+ * Lists that a back end may leave out of its response if they are empty. The key is the name of the object that has the
+ * list. `'tickets[]': ['comments']` means that each object in the list `tickets` has a list `comments`. For the
+ * response itself, the key is the last word of the request's URL.
  */
 const LISTS: Partial<Record<string, string[]>> = {
   'address_components[]': ['types'],
@@ -86,9 +86,9 @@ function normalizeValue(value: unknown, name: string, isInList = false): unknown
   }
   const record = value as Record<string, unknown>;
   for (const key in record) {
-    // If the key is an id, the name of the whole record tells the type, as in `names: { 2: 'Milk' }`.
+    // In a record by ids, such as `names: { 2: 'Milk' }`, the name of the record tells the type of its values.
     const field = normalizeValue(record[key], key < ':' ? name : key);
-    // Sets fields to undefined instead of deleting them, because that would make the objects slower.
+    // Sets fields to undefined instead of deleting them, because deleting them would make the objects slower.
     if (field !== record[key]) record[key] = field;
   }
   for (const list of LISTS[isInList ? `${name}[]` : name] ?? []) record[list] ??= [];
@@ -100,7 +100,8 @@ function numberToText(value: unknown): unknown {
 }
 
 /**
- * Converts a text to a number, unless it has leading zeros or more than 15 digits. A number would lose some of these.
+ * Converts a text to a number. A text with leading zeros or more than 15 digits stays a text, because a number would
+ * lose some of its digits.
  */
 function parseNumber(value: unknown): unknown {
   return typeof value === 'string' && /^-?(?!0\d)\d{1,15}(\.\d+)?$/.test(value) ? Number(value) : value;

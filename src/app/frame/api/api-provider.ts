@@ -14,7 +14,7 @@ export const SET_PARAMETERS = new InjectionToken<(httpOptions: HttpOptions, apiO
 
 export interface RetryRule {
   status: number | number[];
-  /** How often a request is retried at most. Without it, there is no limit. */
+  /** How often a request is retried at most. If this is missing, there is no limit. */
   limit?: number;
   /**
    * Called after a failure with one of these statuses. Has to call `retry`: with true to send the request again, or
@@ -35,8 +35,8 @@ export class ApiProvider {
   readonly retryRules = new Map<string, RetryRule>();
 
   /**
-   * Adds a rule for retrying failed requests. The shop has none, because the code for the cart and for orders retries
-   * by itself. It knows when that is safe.
+   * Adds a rule for retrying failed requests. The shop adds none: code that needs retries repeats its requests itself,
+   * because only that code knows when this is safe.
    */
   addRetry(name: string, rule: RetryRule): void {
     this.retryRules.set(name, rule);

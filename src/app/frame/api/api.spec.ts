@@ -42,7 +42,7 @@ function setUp(setParameters: (http: HttpOptions) => Promise<void> = async () =>
   return { api: TestBed.inject(Api), http, heard, loading, urls: () => http.sent.map(({ url }) => url) };
 }
 
-it('sends eight requests at a time, and the others in the order in which they became ready to be sent', async () => {
+it('sends at most eight requests at a time, and queues the others in the order in which they got ready', async () => {
   const hooks = new Map<string, () => void>();
   const { api, http, urls } = setUp(({ url }) =>
     url.startsWith('late') ? new Promise(resolve => hooks.set(url, resolve)) : Promise.resolve(),
@@ -61,8 +61,8 @@ it('sends eight requests at a time, and the others in the order in which they be
   expect(urls().slice(8)).toEqual(['late 2', 'late 1']);
 });
 
-describe('aborting a request', () => {
-  it('by a newer one with the same id drops its response, emits no event and ends its loading once', async () => {
+describe('an aborted request', () => {
+  it('rejects without an event if a newer request with the same id has replaced it', async () => {
     const { api, http, heard, loading } = setUp();
     const element = document.createElement('i');
     const first = api.request({ url: 'old' }, { id: 'search', loadingElement: element }).catch(e => e as Aborted);
@@ -81,7 +81,7 @@ describe('aborting a request', () => {
     expect(heard).toEqual(['response new']);
   });
 
-  it('that is still queued prevents it from being sent, and the next one is sent', async () => {
+  it('is never sent if it was still queued, and the next one in the queue is sent', async () => {
     const { api, http, heard, urls } = setUp();
     TestBed.inject(ApiProvider).maxConcurrentRequests = 1;
     void api.request({ url: 'busy' });
@@ -101,7 +101,7 @@ describe('aborting a request', () => {
 it.each([
   { options: {}, events: ['error a', 'response a'], count: 1 },
   { options: { fireAndForgot: true }, events: ['response a'], count: 0 },
-])('with options $options, a failed request emits events without secret data', async ({ options, events, count }) => {
+])('a failed request emits events without the data that it sent ($options)', async ({ options, events, count }) => {
   const { api, http, heard, loading } = setUp();
   const secret = { data: { cvv: 'secret' }, params: { card: 'secret' }, headers: { Authorization: 'secret' } };
   const failure = api.request({ url: 'a', ...secret }, options).catch(e => e as RequestError);

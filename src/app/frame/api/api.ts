@@ -19,7 +19,7 @@ interface Call {
   reject: (reason: RequestError | Aborted) => void;
 }
 
-/** Sends every request to the back end. */
+/** All requests to the back end go through this service. */
 @Injectable({ providedIn: 'root' })
 export class Api {
   private readonly http = inject(Http);
@@ -56,8 +56,8 @@ export class Api {
   }
 
   /**
-   * Aborts the request with this id. Its promise rejects with `Aborted`, but only when it would be sent or when its
-   * response arrives. Returns an error if there is no such request.
+   * Aborts the request with this id. Its promise doesn't reject at once, but when it would be sent or when its response
+   * arrives. Returns an error if there is no such request.
    */
   abort(id: string): Error | void {
     const call = this.newest.get(id);

@@ -3,7 +3,7 @@ import { isOutage } from './outage';
 
 /**
  * Sends a request again after each outage, at growing intervals, until the back end responds. Rejects if the back end
- * refuses the request, or as soon as `isWanted` returns false.
+ * refuses the request, or if `isWanted` returns false before the next attempt.
  */
 export async function retryOutages<T>(ask: () => Promise<T>, isWanted = () => true): Promise<T> {
   for (let pause = 5000; isWanted(); pause = Math.min(2 * pause, 120_000)) {

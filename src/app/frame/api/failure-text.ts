@@ -12,7 +12,7 @@ export function failureText({ error, errorCode, informative }: Failure, status: 
     .replace('{error_message}', () => (informative ? ` - ${translate(error)}` : ''));
 }
 
-/** Returns the text that tells the shopper about a failed request, which may have got no response. */
+/** Returns the text that tells the shopper about a failed request, also if it got no response. */
 export function requestErrorText({ data, status }: Pick<RequestError, 'data' | 'status'>): string {
   return status
     ? failureText(data && typeof data === 'object' ? data : {}, status)

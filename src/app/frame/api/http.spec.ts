@@ -20,12 +20,12 @@ it('adds parameters to the URL: lists repeat their name, objects become JSON, un
   );
 });
 
-it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('reads the response %s as text', async text => {
+it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('returns the response %s as text', async text => {
   answering(text);
   expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
 });
 
-it.each(['', ' ', 'null'])('returns a falsy value for the response "%s", which can be destructured', async text => {
+it.each(['', ' ', 'null'])('an empty body gives a falsy value that can be destructured ("%s")', async text => {
   answering(text);
   const { data } = await TestBed.inject(Http).send({ url: '/' });
   const { id, list = [] } = data as { id?: number; list?: number[] };
@@ -59,7 +59,7 @@ it.each([
   ['an error message in plain text', 'Fatal error: Out of memory'],
   ['incomplete JSON', '{"products":[{"id":1'],
   ['a response that breaks off', undefined],
-])('treats %s as an outage of the back end, not of the device’s network, and doesn’t cache it', async (_, text) => {
+])('treats an unusable response as an outage of the back end, and doesn’t cache it: %s', async (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const broken = new ReadableStream({ start: body => body.error(new TypeError('network error')) });
   vi.spyOn(globalThis, 'fetch')

@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('shows the given elements while they load, and the page’s indicator if no element is given', () => {
+it('shows the given loading indicators, or that of the page if none is given', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const done = [
@@ -28,7 +28,7 @@ it('shows the given elements while they load, and the page’s indicator if no e
   expect(document.body.classList).not.toContain('has-loading');
 });
 
-it('counts each screen separately, and doesn’t hide an element that is loading again', () => {
+it('counts what is loading for each screen, and keeps an indicator visible that is needed again', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const location = TestBed.inject(Location);

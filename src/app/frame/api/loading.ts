@@ -5,7 +5,10 @@ import { Loader } from './loader';
 import { Press, Presses } from './presses';
 import type { ApiOptions } from './types';
 
-/** Counts what is loading, for each element and screen. Shows an element as long as its count isn't zero. */
+/**
+ * Shows loading indicators: that of the page, or any other element. Counts for each element and screen what is loading
+ * there, and shows the element until its count is zero again.
+ */
 @Injectable({ providedIn: 'root' })
 export class Loading {
   /** Delays in milliseconds before an element is shown or hidden. */

@@ -6,14 +6,14 @@ export interface Press {
 }
 
 /**
- * Requests that begin this soon after a tap count as caused by it, in milliseconds. So do those that begin this soon
- * after the response to such a request.
+ * If a request begins within this time after a tap, in milliseconds, the tap counts as its cause. The same goes for a
+ * request that begins within this time after the response to such a request.
  */
 const MOMENT = 50;
 
 /**
- * Tells requests that a tap has caused from those that the app sends by itself. As long as a request of the first kind
- * is in progress, the tapped element and the page's body have the class `awaited`.
+ * Distinguishes requests that a tap has caused from those that the app sends by itself. While a request that a tap has
+ * caused is in progress, the tapped element and the page's body have the class `awaited`.
  */
 @Injectable({ providedIn: 'root' })
 export class Presses {
@@ -44,8 +44,8 @@ export class Presses {
   }
 
   /**
-   * Call this when another screen has opened. The screen itself shows what it is loading, so that no longer counts for
-   * the tap.
+   * Call this when another screen has opened. The new screen shows by itself what it is loading, so the tap no longer
+   * counts as the cause of requests.
    */
   forgetTap(): void {
     this.latest = this.current = null;

@@ -7,8 +7,8 @@ export interface ApiOptions {
   /** The element that shows that the request is in progress. By default, it is the page's loading indicator. */
   loadingElement?: HTMLElement | { element: HTMLElement; activeClass?: string } | null;
   /**
-   * Whether the screen shows by itself that it is loading, and that there is an outage. Then there is no loading
-   * indicator, and no alert for an outage.
+   * Whether the screen itself shows that it is loading, and tells the shopper about an outage. If so, `Api` shows no
+   * loading indicator, and the shopper gets no alert for an outage.
    */
   ownLoading?: boolean;
   /** No loading indicator and no "qvApi.error". */
@@ -17,9 +17,9 @@ export interface ApiOptions {
   doNotRetry?: boolean;
   /** False turns off `ApiProvider.httpMethodOverride` for this request. */
   httpMethodOverride?: boolean;
-  /** Suppresses the central alert for a failure, because the caller handles it. */
+  /** Whether the shopper gets no alert if the request fails, because the caller handles the failure. */
   hideError?: boolean;
-  /** Suppresses the central alert for failures with this status only. */
+  /** The shopper gets no alert if the request fails with this status. */
   expectedStatus?: number;
 }
 

@@ -93,7 +93,7 @@ it('restores the stored branch and area, and then emits “config.initiated”',
   expect(heard).toEqual(['config.language.set', 'config.branch.set', 'config.branchAreaId.set', 'config.initiated']);
 });
 
-it('starts without a branch if the shopper has to choose one, or if restoring it fails', async () => {
+it('starts without a branch if the shopper has to choose one, or if restoring the area fails', async () => {
   expect((await start()).heard).toEqual(['config.language.set', 'config.initiated']);
   vi.spyOn(console, 'error').mockReturnValueOnce();
   expect((await start('/', {}, { areasFail: true })).heard).toEqual(['config.language.set', 'config.initiated']);
@@ -109,7 +109,7 @@ it('removes a stored area that the branch no longer has', async () => {
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: null, IsAreaChosen: null });
 });
 
-it('a branch in the URL doesn’t replace the stored one, until the shopper chooses a branch', async () => {
+it('opens the branch in the URL, but keeps the stored one until the shopper chooses a branch', async () => {
   const before = { zentaroBranchId: '5', zentaroBranchAreaId: '52', zentaroIsAreaChosen: 'true' };
   const { branches, chosen, config, reload } = await start('/?branchId=6&inviteId=3', before);
   expect(chosen).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
@@ -171,7 +171,7 @@ describe('changeBranch', () => {
   });
 });
 
-it('removes a login token from the URL of the home screen, but not from those of other screens', async () => {
+it('removes the login token from the URL on the home screen, but not on other screens', async () => {
   const { config } = await start('/?token=abc&userId=12&loginOrRegister=1&branchId=6');
   expect(config.loginAsData).toMatchObject({ token: 'abc', userId: 12, branchId: 6 });
   expect(location.search).toBe('?userId=12&branchId=6');

@@ -71,7 +71,7 @@ export class Config extends PageData {
   advancedAreaAvailabilitySettings: ByLanguage<AdvancedAreaSettings> = {};
   contactUsPageDesign: { isUseContactPage: boolean; content?: ContactUsPageDesign } = { isUseContactPage: false };
 
-  /** Resolves when the texts of the first language are loaded, or when loading them has failed. */
+  /** Resolves when the texts of the language in which the app starts are loaded, or when loading them has failed. */
   readonly texts: Promise<void>;
 
   private wantedLanguage?: Language;
@@ -98,8 +98,8 @@ export class Config extends PageData {
       if (this.language === first && !Object.keys(first.translations).length) this.language = EnLanguage;
       errors.handleError(error);
     });
-    // Loads the configuration as soon as this service has been created, because all products wait for it. It can't be
-    // loaded before, because the request needs this service.
+    // Loads the configuration early, because all products wait for it. But the request needs this service, so the
+    // constructor has to end first.
     queueMicrotask(() => void this.start());
   }
 
@@ -142,8 +142,8 @@ export class Config extends PageData {
   }
 
   /**
-   * Resolves when the configuration is loaded, and the branch and area are set. If the shopper has to choose these,
-   * resolves without them.
+   * Resolves when the configuration is loaded, and the stored branch and area are restored. Also resolves if this has
+   * failed, or if the shopper still has to choose a branch.
    */
   async waitForInit(): Promise<true> {
     if (!this.initiated) await this.events.next('config.initiated');

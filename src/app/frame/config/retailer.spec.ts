@@ -29,7 +29,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('requests the configuration again after 30 minutes, and then shows the next picture', async () => {
+it('requests the configuration again after 30 minutes, and then shows the next home page picture', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { retailer, request } = setUp(() => configuration());
   const pictures = [];
@@ -43,7 +43,7 @@ it('requests the configuration again after 30 minutes, and then shows the next p
   expect(request).toHaveBeenCalledTimes(3);
 });
 
-it('a later configuration also has the active video and the phone number that the app added to the first', async () => {
+it('a reloaded configuration has the active video, and keeps the phone number that the app had added', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const homePageVideos = [picture(1, 'web'), picture(3, 'app')];
   const { retailer } = setUp(() => ({ ...(configuration() as object), homePageVideos }));
@@ -57,7 +57,7 @@ it('a later configuration also has the active video and the phone number that th
   expect(later).toMatchObject({ homePageActiveVideo: { url: 'app' }, contactPhone: '03-5550000' });
 });
 
-it('repeats the request for the first configuration at growing intervals', async () => {
+it('retries the first request for the configuration at growing intervals', async () => {
   vi.useFakeTimers();
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -80,7 +80,7 @@ it('repeats the request for the first configuration at growing intervals', async
   expect([retailer.failure, vi.getTimerCount()]).toEqual([undefined, 0]);
 });
 
-it('the shopper can retry the first request, and the old configuration stays valid while later requests fail', async () => {
+it('lets the shopper retry the first request, and keeps the old configuration if a later one fails', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -108,7 +108,7 @@ it('the shopper can retry the first request, and the old configuration stays val
   expect(await retailer.getRetailerSettings()).not.toBe(await settings);
 });
 
-it('converts settings that are objects or switches, and removes those with invalid JSON', async () => {
+it('parses settings that contain JSON or switches, and removes those with invalid JSON', async () => {
   const { retailer } = setUp(() =>
     configuration({
       specialNameReplacement: '{"2":"deal"}',
@@ -136,7 +136,7 @@ it('converts settings that are objects or switches, and removes those with inval
   expect(settings.specificAddressDetails).toBeUndefined();
 });
 
-it('converts all other settings to texts, and removes empty ones', async () => {
+it('converts numbers in settings to texts, and removes empty settings', async () => {
   const settings = {
     specialsCalculationTime: 3,
     deliveryMethodDefault: 1,
@@ -152,7 +152,7 @@ it('converts all other settings to texts, and removes empty ones', async () => {
   ]);
 });
 
-it('converts the retailers in the page only once, because they may later have circular references', async () => {
+it('converts the settings of the retailers in the start page only once, not at each reload', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const other = configuration({ minimumOrderPrice: 20 }) as RetailerSettings & { itself?: object };
   const { multiRetailers } = qv.mobileData;

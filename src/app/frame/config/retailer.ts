@@ -37,7 +37,7 @@ export interface AppVersionUpdatePopup {
 const HELD_FOR = 30 * 60 * 1000;
 const AGAIN_AFTER = 60 * 1000;
 /**
- * The pause before the request for the first configuration is repeated. It doubles after each failure, up to
+ * The pause before the first request for the configuration is repeated. It doubles after each failure, up to
  * `AGAIN_AFTER`.
  */
 const FIRST_AGAIN_AFTER = 2 * 1000;
@@ -138,8 +138,8 @@ export class Retailer {
   private async loadSettings(isFirst: boolean): Promise<RetailerSettings> {
     this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
-    // Converts the retailers in the page only the first time. Later, they may have circular references, because the app
-    // adds its own data to them.
+    // Converts the retailers that the start page contains only the first time. Later, they may have circular
+    // references, because the app adds its own data to them.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
     for (const each of onPage) parseSettings(normalizeFields(each, CONFIGURATION.url));
     const retailer = embedded ?? parseSettings(await this.requestSettings(isFirst));

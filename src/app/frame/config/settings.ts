@@ -54,9 +54,10 @@ type CultureTexts = Partial<Record<Culture, string>>;
 
 /**
  * The switches that the app reads. Add new ones here. A switch that isn't set counts as off, except for these:
- * `isCvvShownForCheckout`, `isDataLayerPageviewEventActive` and `isDataLayerSelectContentActive` count as on. For
- * `chooseAreaOnEnterSite`, the number of areas decides, for `hidePromotionCheckboxOnUserDetails` the way to log in, and
- * for `enableAddressFiltering` the back end.
+ * - `isCvvShownForCheckout`, `isDataLayerPageviewEventActive` and `isDataLayerSelectContentActive` count as on.
+ * - `chooseAreaOnEnterSite` depends on the number of branches.
+ * - `hidePromotionCheckboxOnUserDetails` depends on the way to log in.
+ * - Without `enableAddressFiltering`, the address form comes from the back end.
  */
 export const SWITCHES = [
   'addSpecificAddressDetails',

@@ -7,7 +7,7 @@ it.each([
   ['[1]', undefined],
   ['null', undefined],
   ['{', undefined],
-])('reads the valid parts of the organisation %s from the URL', (text, organization) => {
+])('reads an organisation from the URL, and leaves out its invalid parts (%s)', (text, organization) => {
   expect(readStartAddress(`/?organization=${encodeURIComponent(text)}`).loginAsData.organization).toEqual(organization);
 });
 
@@ -24,7 +24,7 @@ it.each([
   ],
   // Without the id of a shopper, the token is ignored.
   ['/?token=t', {}, '/'],
-])('the URL %s contains %j, and opens %s', (url, brought, address) => {
+])('reads a login or an invitation from the URL, and removes it there (%s)', (url, brought, address) => {
   const { loginAsData, ...start } = readStartAddress(url);
   expect(start).toEqual({ ...brought, address });
   expect(loginAsData.token).toBeUndefined();

@@ -13,7 +13,7 @@ export interface LoginAsData {
 /** The contents of a URL with which the app is opened. */
 export interface StartAddress {
   loginAsData: LoginAsData;
-  /** A login on the retailer's own page, with which the shopper still has to be logged in here. */
+  /** The shopper's login on the retailer's own page. The app still has to log them in with it. */
   signOn?: { userId: string; token: string };
   invitation?: { inviteId: string; promotionId: string };
   /** The URL to open, without the parameters that are no longer needed. */
@@ -26,7 +26,7 @@ export const queryOf = (url: string): URLSearchParams => new URLSearchParams(url
 /** Returns the path of a URL within the app. */
 export const pathOf = (url: string): string => url.split(/[?#]/)[0] || '/';
 
-/** Returns the URL with other query parameters. Null removes a parameter. */
+/** Returns the URL with these changes to its query. Null removes a parameter. */
 export function withParams(url: string, changes: Record<string, string | null>): string {
   const query = queryOf(url);
   for (const [name, value] of Object.entries(changes)) {

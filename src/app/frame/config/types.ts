@@ -123,7 +123,7 @@ export interface RetailerSettings {
   };
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
-  /** Branches whose orders are packed by another store, and these other stores. */
+  /** Branches whose orders another store packs. `pickingStores` contains these other stores. */
   linkedStores?: { id: number; pickingBranchId?: number }[];
   pickingStores?: { id: number; retailerId?: number }[];
   /** Whether the checkboxes of the registration form are ticked at first. */
@@ -134,7 +134,10 @@ export interface RetailerSettings {
   isCustomRegistrationActive?: boolean;
   facebookAppId?: string;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
-  /** The keys are languages and then the names of the texts, or the other way round. */
+  /**
+   * Contains either a title and an explanation for each language, or a title and an explanation that each have all
+   * languages.
+   */
   seniorCitizenTexts?: ByLanguage<{ title?: string; explanation?: string }> & {
     title?: ByLanguage;
     explanation?: ByLanguage;

@@ -16,7 +16,7 @@ function start(shell?: object): { ask: (permission: Permission) => void; turns: 
   return { ask, turns };
 }
 
-it('lets a prompt open when the previous one is answered, or has been ignored for some time', async () => {
+it('lets a permission prompt open when the previous one was answered, or was ignored for some time', async () => {
   let notifications = 'not_requested';
   const { ask, turns } = start({
     permissions: { getStatus: async (kind: string) => (kind === 'notifications' ? notifications : 'not_requested') },
@@ -33,7 +33,7 @@ it('lets a prompt open when the previous one is answered, or has been ignored fo
 });
 
 it.each([undefined, { permissions: {} }])(
-  'lets all prompts open at once if the shell can’t tell whether they are answered (%o)',
+  'lets all permission prompts open at once if the app can’t find out whether they were answered (%o)',
   async shell => {
     const { ask, turns } = start(shell);
     ask('LOCATION');

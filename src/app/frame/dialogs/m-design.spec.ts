@@ -68,7 +68,7 @@ it('opens the second dialog when the first one is closed, and returns each one�
   await told('shown', 'first done', 'shown', 'closed', 'second failed no');
 });
 
-it('isAsking is false while the only dialog is one that opens again at the next start of the app', async () => {
+it('wouldReloadLoseDialog ignores dialogs that the next start of the app opens again', async () => {
   open('greeting', { comesAgain: true });
   await shown(1);
   expect(design.wouldReloadLoseDialog).toBe(false);
@@ -76,7 +76,7 @@ it('isAsking is false while the only dialog is one that opens again at the next 
   expect(design.wouldReloadLoseDialog).toBe(true);
 });
 
-it('opens a dialog above one with “multiple”, but with “multiple: false”, it waits until all are closed', async () => {
+it('opens dialogs above one with “multiple”, but lets “multiple: false” wait until all are closed', async () => {
   open('below', { multiple: true });
   open('above');
   open('waiting', { multiple: false });
@@ -163,11 +163,11 @@ it('a dialog that is closed while its code is loading never appears', async () =
 
 describe('opening another screen while a dialog is open', () => {
   it.each([
-    ['is refused, and closes the dialog', {}, {}, 'one', 0],
-    ['is refused, but keeps a dialog that a tap outside doesn’t close', { clickOutsideToClose: false }, {}, 'one', 1],
-    ['works if the dialog has “dontPreventRouteChange”', { dontPreventRouteChange: true }, {}, 'two', 1],
-    ['works if the new URL contains a dialog', {}, { product: '1' }, 'two', 1],
-  ])('%s', async (_title, options, params, screen, left) => {
+    ['by default, the dialog closes instead', {}, {}, 'one', 0],
+    ['a dialog that a tap outside doesn’t close stays open', { clickOutsideToClose: false }, {}, 'one', 1],
+    ['a dialog with “dontPreventRouteChange” allows it', { dontPreventRouteChange: true }, {}, 'two', 1],
+    ['a new URL with a dialog allows it', {}, { product: '1' }, 'two', 1],
+  ])('is refused unless the dialog or the URL allows it: %s', async (_title, options, params, screen, left) => {
     open('dialog', options);
     await shown(1);
     const state = TestBed.inject(StateService);
@@ -200,7 +200,7 @@ describe('opening another screen while a dialog is open', () => {
   });
 });
 
-it('shows “content” as plain text, and “markup” as HTML with filled placeholders', async () => {
+it('an alert shows “content” as plain text, and “markup” as HTML with filled placeholders', async () => {
   TestBed.inject(Root).title = 'Cart';
   const says = (markup: string) =>
     vi.waitFor(() => expect(document.querySelector('[role=alertdialog] .content')?.innerHTML).toContain(markup));
@@ -215,7 +215,7 @@ it('shows “content” as plain text, and “markup” as HTML with filled plac
 it.each([
   ['OK', true],
   ['Not now', false],
-])('confirm returns whether the shopper agreed, after a tap on "%s"', async (name, agreed) => {
+])('confirm returns true only if the shopper taps OK (tapped: "%s")', async (name, agreed) => {
   const answer = design.confirm({ content: 'Really?', cancel: 'Not now' });
   const button = () => [...document.querySelectorAll('button')].find(each => each.textContent?.trim() === name);
   await vi.waitFor(() => expect(button()).toBeTruthy());

@@ -178,8 +178,8 @@ export class MDesign {
   private async open(dialog: OpenDialog): Promise<void> {
     const { options } = dialog;
     const below = this.stack.at(-1);
-    // By default, a dialog opens above the current one if that one has `multiple`. An alert doesn't count as the
-    // current one, because its `multiple` applies only to itself.
+    // By default, a dialog opens above the top one if that has `multiple`. Alerts are skipped here, because their
+    // `multiple` applies only to themselves.
     const asking = this.stack.findLast(each => each.options.role !== 'alertdialog');
     if (asking?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(dialog);

@@ -2,7 +2,10 @@ import { isOutage, outageText } from '../api/outage';
 import type { RequestError } from '../api/types';
 import type { MDesign } from './m-design';
 
-/** Shows a dialog about an outage, if no screen can show it. Returns whether the shopper wants to try again. */
+/**
+ * Tells the shopper about an outage in a dialog, for requests whose failure no screen shows. Returns whether the
+ * shopper wants to try again.
+ */
 export const offerRetry = (design: MDesign, { status }: RequestError): Promise<boolean> =>
   design.confirm({ content: outageText(status), ok: 'Retry' });
 

@@ -10,8 +10,7 @@ export class OpenDialog {
   opener?: HTMLElement | null;
   shown?: Shown;
   /**
-   * Resolves or rejects the promise of the dialog. Set as soon as the dialog is being closed, and called at the end of
-   * that.
+   * Resolves or rejects the promise of the dialog. Set when the dialog begins to close, and called when it has closed.
    */
   settle?: () => void;
   /**
@@ -28,8 +27,8 @@ export class OpenDialog {
   ) {}
 
   /**
-   * Registers a value that the dialog needs if the shopper returns to it with "back". Calls `get` for the value when
-   * they leave the dialog. If they have returned, returns the value from then.
+   * Keeps a value in case the shopper leaves the dialog and returns with "back". Calls `get` when the shopper leaves.
+   * If they have just returned, this function returns the kept value.
    */
   keepForBack<T>(name: string, get: () => T): T | undefined {
     this.keepers[name] = get;

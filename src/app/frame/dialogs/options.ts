@@ -10,7 +10,7 @@ export interface DialogOptions<C = unknown> {
   load: () => Promise<Type<C>>;
   inputs?: Inputs<C>;
   /**
-   * True opens the dialog above an open one, and false waits until that one is closed. By default, the value of the
+   * True opens the dialog above an open one. False waits until all dialogs are closed. By default, the value of the
    * open dialog is used.
    */
   multiple?: boolean;

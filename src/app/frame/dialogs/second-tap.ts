@@ -26,8 +26,8 @@ const blockQuickTap = (event: PointerEvent) => {
 };
 
 /**
- * Whether this tap belongs together with the one before. Browsers count quick clicks of a mouse in `detail`. Of quick
- * taps with a finger, they count only three, or none.
+ * Whether this tap quickly follows the one before, at the same place. For a mouse, browsers count such clicks in
+ * `detail`. For a finger, they stop counting at three, or don't count at all, so the time and the place are compared.
  */
 function isQuickTap({ detail, pointerType, timeStamp, clientX, clientY }: PointerEvent): boolean {
   if (detail > 1) return true;

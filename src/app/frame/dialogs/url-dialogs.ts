@@ -39,7 +39,7 @@ export interface UrlDialog<T> {
    * parameter's text.
    */
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
-  /** Opens the dialog with `showUrlDialog()`, without waiting for anything before, and returns the promise of that. */
+  /** Has to call `showUrlDialog()` at once, without an `await` before it, and to return its promise. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
   /** Whether "back" skips the dialog, because it is only a question or a message on the way to another screen. */
   isAskedOnce?: boolean;
@@ -110,7 +110,9 @@ export class QvDialogUrlManager {
   private readonly injector = inject(Injector);
   private readonly router = inject(UIRouter);
   private readonly saved = new Map<string, unknown>();
-  /** What to restore if "back" leads to a dialog again, by its position in the history. */
+  /**
+   * The data of dialogs that the shopper has left, by position in the history. "Back" restores them with the dialog.
+   */
   private readonly places = new Map<number, Pick<Open, 'kept' | 'data'>>();
   /** The dialog that the URL contains. */
   private open?: Open;
@@ -123,8 +125,7 @@ export class QvDialogUrlManager {
     // Links on the screen lead to other screens without the open dialog, unless they contain its parameters themselves.
     const href = stateService.href.bind(stateService);
     stateService.href = (to, params, options) => href(to, { ...this.dialogParamsAsNull(), ...params }, options);
-    // Sets `waitUntilShown` before the first screen is drawn. Otherwise, that screen would be removed and created
-    // again.
+    // Sets `headStart` before the first screen is drawn. Otherwise, that screen would be removed and created again.
     transitionService.onBefore({}, transition => this.delayFirstScreen(transition), { priority: 20, invokeLimit: 1 });
     transitionService.onBefore({}, transition => this.removeFromNextUrl(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeOrRefuse(transition), { priority: -20 });
@@ -182,7 +183,10 @@ export class QvDialogUrlManager {
     return this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));
   }
 
-  /** Returns the parameters of these dialogs with the value null, which removes them from the URL. */
+  /**
+   * Returns the parameters of the dialogs in the URL, each with the value null. The router then removes them from the
+   * URL.
+   */
   private dialogParamsAsNull(): Record<string, null> {
     return paramsAsNull(this.dialogsInUrl.flatMap(paramNamesOf));
   }

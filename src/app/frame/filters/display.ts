@@ -3,8 +3,8 @@ import type { Config } from '../config/config';
 import type { RetailerSettings } from '../config/types';
 
 /**
- * What the filters read from `Config`. They do so on each call, so that all texts change at once when the language
- * does.
+ * The data that the filters read from `Config`. They read it on each call, so that all texts change as soon as the
+ * language does.
  */
 export interface Display extends Pick<Config, 'language' | 'retailerCulture'> {
   retailerLanguage?: Config['retailerLanguage'];
@@ -17,5 +17,5 @@ export interface Display extends Pick<Config, 'language' | 'retailerCulture'> {
 
 export let display: Display = { language: EnLanguage, retailerCulture: 'en' };
 
-/** Sets where the filters read from. `Config` passes itself when it is created. Tests pass only what they need. */
+/** Sets the object that the filters read. `Config` passes itself when it is created. Tests pass only what they need. */
 export const setDisplay = (source: Display): void => void (display = source);

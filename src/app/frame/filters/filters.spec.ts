@@ -45,7 +45,7 @@ describe('translate', () => {
     ['prefers the retailer’s language to English', 'only hebrew', 'עברית', RuLanguage, 'he'],
     ['uses no other language if the current one is English', 'only hebrew', 'only hebrew', EnLanguage, 'he'],
     ['finds no translation for names that every object has', 'constructor', 'constructor', EnLanguage],
-  ])('%s', (_, text, shown, language, culture) => {
+  ])('looks up a text in the translations: %s', (_, text, shown, language, culture) => {
     EnLanguage.translations['only english'] = 'English';
     HeLanguage.translations['only hebrew'] = 'עברית';
     use(undefined, language, culture);
@@ -102,7 +102,7 @@ it.each<[number | string, number, number?, number?]>([
   [4.35, 4.35, 3],
   [1.2344, 1.235, 0, 0.005],
   ['12.5', 13, 0, 1],
-])('rounds %s to %s (mode %s, step %s)', (value, rounded, priceRoundModeId, currencyMinorUnit) => {
+])('rounds a price as the retailer has set: %s to %s', (value, rounded, priceRoundModeId, currencyMinorUnit) => {
   use({ priceRoundModeId, currencyMinorUnit });
   expect(roundCurrency(value)).toBe(rounded);
 });
@@ -117,7 +117,7 @@ it.each<[Parameters<typeof currency>, string, string, number?]>([
   [[''], '$', '$0.00'],
   [[null], '$', ''],
   [['a lot'], '$', ''],
-])('formats %j in %s as "%s"', (amount, currencySymbol, text, currencyMinorUnit) => {
+])('formats a price in the retailer’s currency: %j in %s as %s', (amount, currencySymbol, text, currencyMinorUnit) => {
   use({ currencySymbol, currencyMinorUnit });
   expect(currency(...amount)).toBe(text);
 });
@@ -223,7 +223,7 @@ class Line {
     '<form action="https://mail.example/join" onsubmit="a()"><input name="name"><input type="Password"><button>Join</button></form>';
 }
 
-it('the pipes show another language and currency at the next update, and HTML without scripts', async () => {
+it('the pipes follow a change of the language and currency, and remove scripts from HTML', async () => {
   const line = TestBed.createComponent(Line);
   const element = line.nativeElement as HTMLElement;
   const refresh = () => line.changeDetectorRef.detectChanges();

@@ -2,7 +2,10 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { tryParseJson } from '../json';
 import { display } from './display';
 
-/** A text from the back end in several languages, by their id or culture, or one text for all languages. */
+/**
+ * A text from the back end: either one for all languages, or one for each language, by its id or culture (such as
+ * "en").
+ */
 export type Names = string | object | null | undefined;
 
 /**
@@ -35,8 +38,7 @@ export function shopTitle(): string {
 }
 
 /**
- * Returns the title of a page, in which the shop's name replaces all after the "|". Without a "|", returns only the
- * name.
+ * Replaces all after the "|" in the title of a page with the shop's name. If there is no "|", returns only the name.
  */
 export function title(text: string | null | undefined): string {
   if (!text) return '';

@@ -29,8 +29,8 @@ const CREDIT_CARD =
 const inCurrentLanguage = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 
 /**
- * Returns the retailer's word with the same capitals as the word that was found. Returns that word itself if it is
- * written in another way, such as "SPECIALS".
+ * Returns the retailer's word with the same capitals as the word that was found. If the found word is written in
+ * another way, such as "SPECIALS", returns it unchanged.
  */
 function matchCase(found: string, word: string): string {
   const lower = found.toLowerCase();

@@ -1,7 +1,7 @@
 import { Component, OnInit, input } from '@angular/core';
 import { fetchPart } from '../fetch-part';
 
-/** Set when an icon is needed that the start page doesn't contain. Then all other icons are loaded together. */
+/** The code with all other icons. It is loaded when a screen needs an icon that the start page doesn't contain. */
 let symbols: Promise<unknown> | undefined;
 
 /**

@@ -7,13 +7,13 @@ import { inTab } from '../kept';
 import { quietly } from '../quietly';
 import { homeUrlOf } from './root-params';
 
-/** Storage key of the URL that the visitor wants to open, in case the page reloads before it is open. */
+/** Storage key of the URL that the shopper wants to open, in case the page reloads before it is open. */
 const UNREACHED_KEY = 'unreachedAddress';
 
-/** Returns the URL that the visitor wants to open: that of the page or, after a reload, a stored one. */
+/** Returns the URL that the shopper wants to open: that of the page or, after a reload, a stored one. */
 function wantedUrlAt(address: string): string {
   const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  // The URL of the login dialog already contains the screen to open afterwards.
+  // A URL with the login dialog already contains the screen to open after the login, so no stored URL is needed.
   const isLink = type === 'navigate' || queryOf(address).has('loginDialogRetState');
   return (!isLink && inTab.getItem(UNREACHED_KEY)) || address;
 }
@@ -22,8 +22,8 @@ function wantedUrlAt(address: string): string {
 export type Opening = [screen: string, params?: RawParams];
 
 /**
- * Remembers the screen that the visitor wants to open until it is open, even if dialogs or a reload come first. Code
- * that has to ask the visitor something before the screen opens calls `openAfter`.
+ * Remembers the screen that the shopper wants to open until it is open, even if dialogs or a reload come first. Code
+ * that has to ask the shopper something before the screen opens calls `openAfter`.
  */
 @Injectable({ providedIn: 'root' })
 export class Destination {
@@ -31,7 +31,7 @@ export class Destination {
   private readonly location = inject(Location);
   /** What the URL contained when the app started, such as a login. The address bar may no longer show it. */
   readonly start = readStartAddress(wantedUrlAt(this.location.path()));
-  /** The screen that the visitor wants to open. Dialogs may have to be answered first. */
+  /** The screen that the shopper wants to open. Dialogs may have to be answered first. */
   private target?: { screen: string; address: string };
   /** The URL of the screen that is loading after a tap. Until it opens, the page has the URL of the previous screen. */
   private next?: string;
@@ -44,7 +44,7 @@ export class Destination {
     if (!signOn && queryOf(before).has('token')) this.location.go(address);
   }
 
-  /** The name of the screen that the visitor wants to open, as long as dialogs have to be answered first. */
+  /** The name of the screen that the shopper wants to open, as long as dialogs have to be answered first. */
   get wantedScreen(): string | undefined {
     return this.target?.screen;
   }
@@ -88,8 +88,8 @@ export class Destination {
   }
 
   /**
-   * Calls `ask`, which may show dialogs, and then opens the screen that it returns. Does nothing more if the visitor
-   * has gone elsewhere meanwhile.
+   * Calls `ask`, which may show dialogs, and then opens the screen that `ask` returns. Opens nothing if the shopper has
+   * gone elsewhere meanwhile.
    */
   async openAfter(opening: Opening, ask: (isWanted: () => boolean) => Promise<Opening | void>): Promise<void> {
     const target = this.setWantedScreen(opening);
@@ -104,7 +104,7 @@ export class Destination {
     }
   }
 
-  /** Remembers which screen the visitor wants to open. It also opens if the page reloads before. */
+  /** Remembers which screen the shopper wants to open, so that it opens even if the page reloads first. */
   setWantedScreen(opening: Opening) {
     const address = this.urlOf(opening);
     inTab.setItem(UNREACHED_KEY, address);
@@ -112,7 +112,7 @@ export class Destination {
   }
 
   /**
-   * Notes that a screen is loading, and forgets another screen that the visitor wanted to open before. `step` is the
+   * Notes that a screen is loading, and forgets any other screen that the shopper wanted to open. `step` is the
    * transition, if it adds an entry to the history.
    */
   noteLoadingScreen(opening: Opening, step?: Promise<unknown>): void {
@@ -124,7 +124,7 @@ export class Destination {
     });
   }
 
-  /** Forgets the screen that the visitor wanted to open. */
+  /** Forgets the screen that the shopper wanted to open. */
   forgetWantedScreen(): void {
     this.target = undefined;
     inTab.removeItem(UNREACHED_KEY);

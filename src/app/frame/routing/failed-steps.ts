@@ -23,7 +23,7 @@ export function handleFailedTransitions(router: UIRouter, address: Address, inje
     const refusal = transition.error() as Rejection;
     const { type, detail } = refusal;
     told.add(refusal);
-    // Another transition has replaced this one, or this one was refused before it began.
+    // Does nothing if another transition has replaced this one, or if this one was refused before it began.
     if (globals.transition !== transition) return;
     if (type === RejectType.ERROR) {
       const wanted = stateService.href(transition.to(), transition.params(), { absolute: true });

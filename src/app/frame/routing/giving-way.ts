@@ -14,15 +14,16 @@ export interface Move {
 }
 
 /**
- * Returns a function that opens another screen, for when the app does so by itself. It waits until all dialogs are
- * closed.
+ * Returns a function with which the app opens another screen by itself. That function first waits until the shopper has
+ * closed the dialogs that refuse a change of the screen.
  */
 export function createNavigator(): (screen: string, move?: Move) => Promise<void> {
   const [address, design, destroyRef] = [inject(Address), inject(MDesign), inject(DestroyRef)];
   const state = inject(StateService);
   return async (screen, { isCorrection, isReturn, params } = {}) => {
     await design.waitUntilNoneBlocks();
-    // The shopper may have left the screen meanwhile, even if another screen of the same kind is open now.
+    // The shopper may have left the screen meanwhile. Its name wouldn't tell, because another screen of the same kind
+    // may be open now.
     if (destroyRef.destroyed) return;
     if (isReturn && (await address.goBackTo(state.href(screen, params)))) return;
     await quietly(state.go(screen, params, { location: isCorrection || isReturn ? 'replace' : true }));
@@ -30,8 +31,8 @@ export function createNavigator(): (screen: string, move?: Move) => Promise<void
 }
 
 /**
- * For a screen that has nothing to show. Returns a function that replaces it by another screen, to which "back" doesn't
- * return. If that function is called with a failure, it throws the failure again, unless the data don't exist any more:
+ * Returns a function with which a screen that has nothing to show opens another one in its place. "Back" then skips the
+ * empty screen. If the function gets a failure other than "not found", it throws the failure again:
  *
  *     const order = await this.orders.getOrderDetails(id).catch(this.giveWay);
  */

@@ -20,7 +20,8 @@ export function preferLatestNavigation(router: UIRouter, address: Address): void
     if (transition.options().source !== 'url') address.undoStep();
   };
   transitionService.onBefore({}, stayIfHere, { priority: -1000 });
-  // If the shopper goes to a history entry of the visible screen, the router starts no transition.
+  // If the shopper goes to a history entry of the visible screen, the router starts no transition, and `stayIfHere`
+  // isn't called. So this does the same.
   const sync = urlService.sync.bind(urlService);
   urlService.sync = (event?: Event) => {
     const isByShopper = event?.type === 'popstate';

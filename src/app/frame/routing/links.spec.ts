@@ -9,7 +9,7 @@ it.each([
   ['https://shop.example/a-page-outside-the-app', undefined, 'https://shop.example/a-page-outside-the-app'],
   ['https://other.example/specials', undefined, 'https://other.example/specials'],
   ['//other.example/specials', undefined, '//other.example/specials'],
-])('in the phone app, a link to %s opens this screen: %s, or this new window: %s', (href, screen, outside) => {
+])('in the phone app, links to screens of the shop open there, and others outside (%s)', (href, screen, outside) => {
   const go = vi.fn();
   const match = ({ path }: { path: string }) => ({
     rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },

@@ -9,7 +9,7 @@ import { withoutInvalidEncoding } from './address';
 import { withLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
-/** Links with other schemes aren't followed, because they could run scripts. */
+/** The schemes of the links that the app follows. Links with other schemes could run scripts. */
 const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
 
 const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);

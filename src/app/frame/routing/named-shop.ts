@@ -15,8 +15,8 @@ export function namesAnotherShop(address: string, current: string): boolean {
 }
 
 /**
- * Keeps the branch of the link that opened the shop in the URL of every screen, until the visitor changes the branch.
- * Removes other branches from URLs. Otherwise, a reload after "back" could open a branch that the visitor has left.
+ * Keeps the branch of the link that opened the shop in the URL of every screen, until the shopper changes the branch.
+ * Removes other branches from URLs. Otherwise, a reload after "back" could open a branch that the shopper has left.
  */
 export function keepShopInUrl(transitionService: TransitionService, injector: Injector): void {
   const correctShop = (transition: Transition) => {

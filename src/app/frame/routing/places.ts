@@ -50,8 +50,8 @@ export class Places {
   }
 
   /**
-   * Returns what the screen kept under this key when the shopper left it. Undefined unless the shopper has come back to
-   * it.
+   * Returns what the screen kept under this key when the shopper left it. Undefined unless the shopper has returned to
+   * the screen with "back".
    */
   getKept(key: unknown): unknown {
     return this.current?.kept?.get(key);

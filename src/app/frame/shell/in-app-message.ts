@@ -12,7 +12,7 @@ export function listenForInAppMessage(browser: InAppWindow, isTrusted: (url: str
       isDone = true;
       resolve(message);
     };
-    // The message of the last page may still arrive.
+    // Waits a moment, because the message of the last page may still arrive.
     browser.addEventListener('exit', () => setTimeout(finish, 500));
     browser.addEventListener('loadstop', async ({ url = '' }) => {
       if (isDone || !isTrusted(url)) return;

@@ -1,7 +1,8 @@
 /**
  * Makes links open outside the phone app if their `shell-target` or, without that, their `target` is "_blank" or
  * "_system". "_blank" means the browser of the phone app's shell, and "_system" that of the phone. These browsers can't
- * open pages within the app. So `showInside` gets each URL first, and returns whether it has opened it in the app.
+ * open pages within the app. So `showInside` gets each URL first, and returns true if it has opened the page within the
+ * app.
  */
 export function openLinksOutside(showInside: (url: string) => boolean): void {
   document.addEventListener('click', event => {

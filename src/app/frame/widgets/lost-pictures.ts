@@ -28,7 +28,7 @@ function replaceAndRetry(image: HTMLImageElement): void {
   const instead = errSrc === null ? NOTHING : errSrc || IMAGES_PATHS.MISSING_ICON;
   const isMissing = wanted === instead;
   image.src = isMissing ? NOTHING : instead;
-  // The replacement has failed, too, or the original picture is already being requested again.
+  // Doesn't request the picture again if the replacement has failed, too, or if such requests have already begun.
   if (isMissing || lost.get(image) === wanted) return;
   lost.set(image, wanted);
   const again = new Image();

@@ -2,8 +2,8 @@ import { ApplicationRef, NgZone, inject } from '@angular/core';
 
 /**
  * Ignores taps on a `.button` that is disabled or busy (`aria-busy`), and Enter in its form, so that no code has to
- * guard against a second tap. Updates the page before it checks the second tap on the same button, and before Enter in
- * a form. Otherwise, Angular might not have updated these attributes yet.
+ * guard against a second tap. When a second tap on the same button, or Enter, follows quickly, Angular may not have set
+ * these attributes yet. So this updates the page first.
  */
 export function ignoreRepeatedPresses(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];

@@ -35,7 +35,7 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
   ngOnInit(): void {
     const typedAs = this.typedAs();
     if (typedAs !== 'digits' && typedAs !== 'dashed') return;
-    // An iPhone's keyboard for numbers has no dash.
+    // Numbers with dashes need the usual keyboard, because an iPhone's keyboard for numbers has no dash.
     if (typedAs === 'digits') this.setProperty('inputMode', 'numeric');
     // The browser shouldn't store codes and card numbers.
     this.setProperty('autocomplete', 'off');

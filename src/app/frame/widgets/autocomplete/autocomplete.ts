@@ -24,10 +24,13 @@ declare module '../../events' {
   }
 }
 
-/** An item of the screen, with its text, and with a value by which it is found again when the options are reloaded. */
+/**
+ * An item from `qvGetOptions`. `value` is its text. By its `identifier`, a chosen item is found again when the options
+ * are reloaded.
+ */
 export type AutocompleteOption<T> = T & { value: string; identifier: unknown };
 
-/** A row that stands for no option, but for a search for the typed text within a filter. */
+/** A row that searches for the typed text within a filter, instead of choosing an option. */
 export interface AutocompleteScope<F> {
   value: string;
   filter: F;
