@@ -37,7 +37,8 @@ export class AgeCheck {
 
   /**
    * Begins to check lines that are added. Assumes that the shopper has confirmed their age for products that are
-   * already in the cart, perhaps on another device. If the page was closed while the dialog was open, opens it again.
+   * already in the cart, perhaps on another device. If the age dialog was open when the page was closed, opens it
+   * again.
    */
   startChecking(): void {
     const lines = Object.values(this.cart.lines);
@@ -61,8 +62,8 @@ export class AgeCheck {
   }
 
   /**
-   * Opens the age dialog for each line that needs it. If the shopper dismisses the dialog, only a new line is removed.
-   * If they answer "no", any line is.
+   * Opens the age dialog for each line that needs it. If the shopper answers "no", the line is removed. If they close
+   * the dialog without an answer, only a new line is removed.
    */
   askForAge(lines: CartLine[], isNew = false): void {
     for (const line of lines) this.questions = this.questions.then(() => this.confirmAgeOrRemove(line, isNew));
@@ -70,7 +71,7 @@ export class AgeCheck {
 
   /**
    * Opens the dialog for each product in the cart that needs a higher age than the shopper has confirmed. Returns
-   * whether the cart may be ordered then. It may not if the dialog couldn't be loaded.
+   * whether the cart may be ordered. It may not if the dialog couldn't be loaded.
    */
   async confirmCart(): Promise<boolean> {
     this.askForAge(this.cart.getLines());
@@ -88,8 +89,8 @@ export class AgeCheck {
     const options = { clickOutsideToClose: isNew, escapeToClose: isNew };
     const answer = await quietly(this.design.dialog<unknown, boolean>({ load, inputs: { ageLimit }, ...options }));
     if (answer) return onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
-    // There is no answer if "back" has closed the dialog, or if its code couldn't be loaded. The line stays, and the
-    // dialog opens again before the order.
+    // There is no answer if "back" has closed the dialog, or if its code couldn't be loaded. A line that isn't new
+    // stays, and the dialog opens again before the order.
     if (answer === undefined && !isNew) return;
     this.cart.removeLine(line, true);
     if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);

@@ -83,7 +83,7 @@ it('removes products that exceed the area’s limit, and restores them in an are
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('if the cart exceeds the area’s limit, removes the lines first that the caller names', async () => {
+it('if the cart exceeds the area’s limit, begins by removing the lines that the caller passes', async () => {
   const { beIn, cart } = await started();
   beIn(3);
   await cart.validateDeliveryItemsLimit([cart.lines['10']]);
@@ -103,7 +103,7 @@ it('restores a product that another tab has removed because of the area’s limi
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('restores the old quantity of a product that another device has added again, but not of one that was added again here', async () => {
+it('restores a product’s old quantity if another device has added it again, but not if this one has', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);
@@ -117,7 +117,7 @@ it('restores the old quantity of a product that another device has added again, 
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('doesn’t restore products over an area’s limit when others are deleted, or after an order', async () => {
+it('doesn’t restore products removed by an area’s limit when others are deleted, or after an order', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -130,7 +130,7 @@ it('doesn’t restore products over an area’s limit when others are deleted, o
   expect(amounts()).toEqual([]);
 });
 
-it('doesn’t restore products that another device has ordered before the area changed', async () => {
+it('doesn’t restore products that another device ordered before the shopper changed the area', async () => {
   const { goTo, order, amounts } = await started();
   order();
   await goTo(1);
@@ -138,7 +138,7 @@ it('doesn’t restore products that another device has ordered before the area c
   expect(amounts()).toEqual([]);
 });
 
-it('restores products over an area’s limit even if an edited order contains them, too', async () => {
+it('restores products removed by an area’s limit even if an edited order with the same products is sent', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(2);
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
@@ -148,7 +148,7 @@ it('restores products over an area’s limit even if an edited order contains th
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore products over an area’s limit after the cart was emptied', async () => {
+it('doesn’t restore products removed by an area’s limit after the cart was emptied', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();
@@ -157,7 +157,7 @@ it('doesn’t restore products over an area’s limit after the cart was emptied
   expect(amounts()).toEqual([]);
 });
 
-it('restores products over an area’s limit only in the shopper’s own cart', async () => {
+it('restores products removed by an area’s limit only in the same shopper’s own cart', async () => {
   const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
@@ -175,7 +175,7 @@ it('restores products over an area’s limit only in the shopper’s own cart', 
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore products over an area’s limit in the checkout, even if the slot is in another area', async () => {
+it('doesn’t restore products removed by an area’s limit while the shopper is in the checkout', async () => {
   const { beIn, goTo, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -187,7 +187,7 @@ it('doesn’t restore products over an area’s limit in the checkout, even if t
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore a guest’s products over an area’s limit after they have logged in and out', async () => {
+it('after a login and a logout, doesn’t restore the guest’s products removed by an area’s limit', async () => {
   const { events, goTo, know, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -200,7 +200,7 @@ it('doesn’t restore a guest’s products over an area’s limit after they hav
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('doesn’t restore products over an area’s limit after an order without them, or after two weeks', async () => {
+it('doesn’t restore products removed by an area’s limit after an order without them, or after two weeks', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(3);
   events.emit('checkout', {} as never);
@@ -212,7 +212,7 @@ it('doesn’t restore products over an area’s limit after an order without the
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('a product over the area’s limit can’t be added again while the cart is full', async () => {
+it('a product removed by the area’s limit can’t be added again while the cart is full', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(3);
   const { '40': last } = cart.lines;
@@ -223,7 +223,7 @@ it('a product over the area’s limit can’t be added again while the cart is f
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('keeps all lines of the server’s cart after the start, even if they exceed the area’s limit', async () => {
+it('when the app starts, keeps all lines of the server’s cart, even if they exceed the area’s limit', async () => {
   const { cart } = createCart({
     locals: { deliveryItemsLimit: 2 },
     answer: async () => ({ cart: { id: 7, lines: ids.map(line) } }),

@@ -15,15 +15,15 @@ const KEY = 'linesOverLimit';
 
 /** Lines that were removed from the shopper's own cart, because an area accepts only a limited number. */
 interface Cut {
-  /** Missing if a guest's lines were removed. They are still restored after the guest has logged in. */
+  /** Not set if a guest's lines were removed. Those are restored even if the guest has logged in since. */
   userId?: number | null;
   lines: Record<string, ServerCartLine>;
 }
 
 /**
- * Some areas accept only a limited number of product lines. Marks the newest lines as removed if the shopper adds too
- * many, or switches to such an area with too many. Lines that were removed because of a switch are restored in the next
- * area that accepts them, unless the shopper has ordered without them.
+ * Some areas accept only a limited number of product lines. If the cart has too many, marks the excess ones as removed.
+ * Lines that were removed when the shopper switched to such an area are restored in the next area that accepts them,
+ * unless the shopper has ordered without them.
  */
 @Injectable({ providedIn: 'root' })
 export class AreaLimit {
@@ -37,17 +37,16 @@ export class AreaLimit {
 
   constructor() {
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Only checks lines that were added here just now, not those from the server's cart or a placed order.
+      // Checks only lines that the shopper has just added here, not those from the server's cart or a placed order.
       if (isSecondTime === undefined) void this.removeExcess(lines);
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.forgetAddedAgain(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forgetRemoved(line.id));
-    // A shopper who orders without the removed lines doesn't get them back, because the app has told them about the
-    // removal.
+    // After an order without the removed lines, they aren't restored, because the shopper knew that they were missing.
     for (const isOrdered of ['checkout', 'cart.ordered'] as const)
       this.events.on(isOrdered, () => this.forgetRemoved());
     this.events.on('logout', () => {
-      // Deletes the lines that were removed before this shopper logged in. They would be restored for the next guest.
+      // Deletes lines that were removed while this shopper was still a guest. Otherwise, the next guest would get them.
       if (!this.storedCut.userId) this.storeCut({});
     });
   }
@@ -56,7 +55,7 @@ export class AreaLimit {
     return (await this.held.loadLocals()).deliveryItemsLimit ?? Infinity;
   }
 
-  /** Call this when lines are added. Marks those as removed that exceed the area's limit. */
+  /** Call this when lines are added. Marks those of them as removed that exceed the area's limit. */
   async removeExcess(lines: CartLine[]): Promise<void> {
     this.newest.push(...lines);
     const limit = await this.getLimit();
@@ -67,14 +66,14 @@ export class AreaLimit {
     this.forgetAddedAgain(newest);
   }
 
-  /** Forgets removed lines that the shopper has added again here. The quantity that they have chosen now stays. */
+  /** Forgets removed lines that the shopper has added again on this device, because the new quantity counts. */
   private forgetAddedAgain(lines: CartLine[]): void {
     for (const { id, quantity } of lines) if (quantity && this.storedCut.lines[id]) this.forgetRemoved(id);
   }
 
   /**
-   * Call this when the shopper has chosen another area. Restores removed lines if there is room, and removes the newest
-   * lines if there are too many. `extra` lines count as the newest.
+   * Call this when the shopper has chosen another area. Restores removed lines if there is room. If there are too many
+   * lines, removes the excess ones, `extra` lines first.
    */
   async applyToNewArea(extra?: CartLine[]): Promise<void> {
     const limit = await this.getLimit();
@@ -94,7 +93,8 @@ export class AreaLimit {
   }
 
   /**
-   * Stores which removed lines may still be restored. Changes in a cart for an order being edited don't affect them.
+   * Stores which removed lines may still be restored. Does nothing while an order is being edited, because they belong
+   * to the shopper's own cart.
    */
   private storeIfOwnCart(lines: Cut['lines']): void {
     if (this.isOwnCart) this.storeCut(lines);
@@ -109,8 +109,8 @@ export class AreaLimit {
   }
 
   /**
-   * Restores as many removed lines as the area accepts. If another device has added a product again, it gets at least
-   * the old quantity.
+   * Restores as many removed lines as the area accepts. If another device has added one of these products again, the
+   * line gets at least its old quantity.
    */
   private restoreRemoved(limit: number): void {
     // Express delivery accepts only some products, so nothing is restored there.

@@ -42,7 +42,7 @@ describe('a changed quantity', () => {
     expect(cart.lines['10']?.quantity).toBe(expected);
   });
 
-  it('has no rounding errors after several steps of a weight', async () => {
+  it('has no rounding errors after several taps for a product sold by weight', async () => {
     const { cart } = createCart();
     const line = (await cart.addLine({ product: weighed({ unitResolution: 0.1 }), quantity: 0.1 }))!;
     cart.plusQuantity(line);
@@ -53,7 +53,7 @@ describe('a changed quantity', () => {
   });
 });
 
-it('the first removal only marks a line, which costs nothing and can be restored; a second removal deletes it', async () => {
+it('removing a line only marks it, so that it can be restored; removing it again deletes it', async () => {
   const { cart } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 4 }))!;
   cart.removeLine(line);
@@ -96,7 +96,7 @@ it.each([
   expect(priceWithFee(cart)).toBe(expected);
 });
 
-it('removes only the product that was just added if it exceeds the area’s limit', async () => {
+it('if an added product exceeds the area’s limit, removes that product and no other', async () => {
   const { cart, told } = createCart({ locals: { deliveryItemsLimit: 2 } });
   await cart.addLines([{ product: product(10) }, { product: product(20) }]);
   const [first] = await cart.addLines([{ product: product(30) }]);
@@ -150,7 +150,7 @@ it('adds and prices a line at once, even if the shopper’s account is still loa
   expect(cart.total.finalPriceForView).toBe(10);
 });
 
-it('if the settings can’t be loaded, only the line that needed them isn’t added', async () => {
+it('if the settings can’t be loaded, adding a line fails, but adding the next one works', async () => {
   const { cart, getLocals } = createCart({ config: { retailer: undefined } });
   getLocals.mockRejectedValueOnce('offline');
   await expect(cart.addLine({ product: product(1) })).rejects.toBe('offline');
@@ -172,7 +172,7 @@ describe('the latest availability of a product', () => {
     expect(cart.total.finalPriceForView).toBe(10);
   });
 
-  it('is applied to a list when the cart is read, unless the list is from another branch', async () => {
+  it('is applied to a list when the cart is read, unless the shopper only looks at this branch', async () => {
     vi.useFakeTimers();
     const retailerProductId = 1;
     const answer = async () => ({

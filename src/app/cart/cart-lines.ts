@@ -25,7 +25,7 @@ export const MOST = 999_999;
 
 export interface PutOptions {
   soldBy?: SoldBy | null;
-  /** The quantity that the shopper has already added, if the line isn't shown here yet. */
+  /** The quantity that the shopper added before a reload, if the cart doesn't show that line yet. */
   before?: number;
 }
 
@@ -204,9 +204,10 @@ export class CartLines {
     return items.map(item => this.getProduct('product' in item ? item.product : item));
   }
 
-  /** Applies the latest availability of a product wherever the product is shown, and to its lines. */
+  /** Applies a product's latest availability to all tiles and cart lines that show the product. */
   updateStock(product: Product): void {
-    // If the shopper only visits this branch, its stock doesn't matter for the cart, which is for their own branch.
+    // If the shopper only looks at this branch, its stock doesn't matter for the cart, because they order in another
+    // one.
     if (this.chosen.isVisiting) return;
     const changed = this.shownProducts(product.id!).filter(
       each => each !== product && updateAvailability(each, product),
@@ -234,7 +235,9 @@ export class CartLines {
     if (roundCurrency(amount) < roundCurrency(least)) throw amount;
   }
 
-  /** Returns the newest product lines if there are more than `limitQuantity`. `extra` lines count as the newest. */
+  /**
+   * Returns the product lines that exceed the limit. Takes the `extra` lines first, then those at the end of the cart.
+   */
   linesOverLimit(limit: number, extra: CartLine[] = []): CartLine[] {
     const active = this.all.filter(isActiveProductLine);
     const newestFirst = [...active, ...extra].reverse().filter(isActiveProductLine);
@@ -243,8 +246,8 @@ export class CartLines {
   }
 
   /**
-   * The cached settings. As long as there are none, those of the retailer are enough to show a price until the
-   * shopper's account is loaded.
+   * The settings that were loaded last. Before any were loaded, those of the retailer, which are enough to show a
+   * price.
    */
   get cachedLocals(): CartLocals | undefined {
     const { language, retailer } = this.config;
@@ -253,7 +256,10 @@ export class CartLines {
     return { includeTaxInPrice, isRegularPriceWithTax, loyaltyClubIds: null, userId: null, languageId: language.id };
   }
 
-  /** Returns the current settings. Several calls are resolved in their order. If one fails, the others still work. */
+  /**
+   * Loads the current settings. Several calls resolve in the order in which they were made. If one fails, the others
+   * still work.
+   */
   loadLocals(): Promise<CartLocals> {
     const before = this.lastAsked;
     const locals = (async () => {
@@ -266,8 +272,8 @@ export class CartLines {
   }
 
   /**
-   * Calculates the prices of these lines, and the totals. Removes promotions, because the server's next response
-   * contains them.
+   * Calculates the prices of these lines, and the totals. Removes the lines' promotions, because the server has to
+   * grant them again for the new quantities.
    */
   price(lines: CartLine[], locals: CartLocals): void {
     for (const line of lines) {

@@ -29,7 +29,7 @@ it('adds a new delivery fee with the first product after the cart was emptied', 
   expect(Object.keys(cart.lines)).toEqual(['20', '-10']);
 });
 
-it('forceUpdate sends the quantities that another device has changed as they are now', async () => {
+it('forceUpdate sends the latest quantities, even if another device has changed them', async () => {
   let quantity = 1;
   localStorage.setItem('serverCartId', '7');
   const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity, product: product(1) }] } });
@@ -73,7 +73,7 @@ describe('a limit of 6 heavy packages', () => {
     localStorage.clear();
   });
 
-  it('applies to changed quantities, and finds lines that exceed it on their own', async () => {
+  it('also applies to changed quantities, and finds single lines that exceed it', async () => {
     const { cart } = createCart(heavy());
     const line = (await cart.addLine({ product: product(1), quantity: 6 }))!;
     expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 7)).toBe(true);
@@ -126,7 +126,7 @@ describe('a shopper on credit', () => {
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
 
-  it('sees the cart’s total with the delivery fee if it exceeds the credit', async () => {
+  it('sees the total with the delivery fee in an alert if the cart exceeds the credit', async () => {
     const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
     const { cart, user, dialog } = createCart({ config });
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });
@@ -138,7 +138,7 @@ describe('a shopper on credit', () => {
   });
 });
 
-it('loads replacements for a product, and removes it once a replacement is in the cart', async () => {
+it('removes a product that is out of stock once one of its replacements is in the cart', async () => {
   const { cart, replacements } = createCart({
     config: { retailer: { settings: { enablePersonalReplacement: true } } },
   });
@@ -203,7 +203,7 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
   expect(replaced).toMatchObject({ product: { id: 2 }, ...expected });
 });
 
-it('applies the property and comment of an added product to its existing line', async () => {
+it('adding a product again updates the property and the comment of its line', async () => {
   const value = (id: number) => ({ productPropertyValue: { id }, productPropertyValueId: id });
   const { cart, requests } = createCart();
   const chicken = product(1);
@@ -225,7 +225,7 @@ it('a free text is still in its category after a reload', async () => {
   localStorage.clear();
 });
 
-it('if another device orders the cart while a comment is typed, the comment goes to the rest of the product', async () => {
+it('keeps a comment for the quantity that another device didn’t order while the shopper was typing it', async () => {
   const { cart, dialog } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 3 }))!;
   dialog.mockImplementation(async () => {

@@ -66,7 +66,7 @@ export class Cart {
 
   /** The lines by their keys (see `lineKey`). */
   readonly lines = this.held.byKey;
-  /** By product id: products whose line the server has confirmed in the last few seconds. */
+  /** The products whose line the server has confirmed in the last few seconds, by product id. */
   readonly changedProducts = this.server.changedProducts;
   /** What won't be available at the chosen delivery time. Shown when the shopper updates an order. */
   irreSalesData: IrrelevantSalesResult | null = null;
@@ -256,8 +256,8 @@ export class Cart {
   }
 
   /**
-   * Call this after setting the quantity of a line. Removes the line if the quantity is 0. A line that was marked as
-   * removed is restored with one step.
+   * Call this after setting the quantity of a line. Removes the line if the quantity is 0. If the line was marked as
+   * removed, restores it with the quantity of one tap on "+".
    */
   quantityChanged(line: CartLine): void {
     line.quantity = Math.max(Number(line.quantity) || 0, 0);
@@ -330,8 +330,8 @@ export class Cart {
   }
 
   /**
-   * Call this when the shopper has chosen another area. Marks the newest product lines as removed if the area accepts
-   * fewer, restores those that the previous area didn't accept, and saves the cart. `extraLines` count as the newest.
+   * Call this when the shopper has chosen another area. If the area accepts fewer product lines, marks the excess ones
+   * as removed, `extraLines` first. Restores those that the previous area didn't accept, and saves the cart.
    */
   readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => {
     // Adds the delivery fee, because the cart may have none after an order for pickup.
@@ -400,8 +400,8 @@ export class Cart {
   readonly getOverQuantityLines = (mode: DeliveryModeToggle) => this.heavy.getOverQuantityLines(mode);
 
   /**
-   * Returns what won't be available or valid any more at a delivery time, or null. May have the server price the cart
-   * for that time from then on.
+   * Returns what won't be available or valid any more at a delivery time, or null. May change the date for which the
+   * server prices the cart (see `setTimeTravel`).
    */
   async checkIrrelevantSales(
     time?: DeliveryTime | null,
@@ -421,7 +421,7 @@ export class Cart {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
       const comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
-      // If another device has ordered the cart meanwhile, the rest of the product is in a new line of the next cart.
+      // If another device has ordered the cart meanwhile, the quantity that it didn't order is in a new line.
       const { [keyByLine(line)]: here = line } = this.lines;
       this.commentsChanged(Object.assign(here, { comments }));
     } catch {

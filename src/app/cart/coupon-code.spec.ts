@@ -12,7 +12,7 @@ it.each([
   ['AB-1234567', false],
   ['-12345678', false],
   ['COFFEE25', false],
-])('%s is a code for a single shopper: %s', (code, expected) => expect(isPersonalCode(code)).toBe(expected));
+])('recognizes personal coupon codes (%s: %s)', (code, expected) => expect(isPersonalCode(code)).toBe(expected));
 
 /** Creates a cart whose requests for coupons return the result of `find`. */
 const cartWith = (find: (code?: string) => Promise<unknown>) =>
@@ -26,16 +26,13 @@ const cartWith = (find: (code?: string) => Promise<unknown>) =>
   });
 
 it.each([
-  ['is refused, tries lower case', 404, ['90']],
-  ['gets no response, adds nothing', 0, []],
-])(
-  'if the shopper enters a personal code with wrong capitals, and the first request %s',
-  async (_, statusCode, found) => {
-    const { cart } = cartWith(async code => (code === 'fed-1234abcd' ? [product(9)] : Promise.reject({ statusCode })));
-    expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length ? 'added' : undefined);
-    expect(Object.keys(cart.lines)).toEqual(found);
-  },
-);
+  ['is tried in lower case if the back end refuses it', 404, ['90']],
+  ['adds nothing if the request gets no response', 0, []],
+])('a personal coupon code with a wrong capital letter %s', async (_, statusCode, found) => {
+  const { cart } = cartWith(async code => (code === 'fed-1234abcd' ? [product(9)] : Promise.reject({ statusCode })));
+  expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length ? 'added' : undefined);
+  expect(Object.keys(cart.lines)).toEqual(found);
+});
 
 it.each([
   ['is refused', { statusCode: 404 }, 'Invalid coupon code', 'refused'],

@@ -36,8 +36,8 @@ export class CouponCode {
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
   /**
-   * Adds the coupon with this code, or shows an alert if there is none. Returns undefined if the code couldn't be
-   * checked, because of an outage or a missing login. It may then be valid.
+   * Adds the coupon with this code, or shows an alert if there is none. Returns undefined if an outage or a missing
+   * login has prevented the check, because the code may still be valid.
    */
   async addByCode(code: string, source: string): Promise<CouponAnswer | undefined> {
     const { cart, design, sync } = this;
@@ -70,12 +70,15 @@ export class CouponCode {
     await this.urlDialogs.backClose();
     inTab.setItem('awaitedCoupon', code);
     await this.loginDialog.goToLoginDialog({ retStateParams: JSON.stringify(this.globals.params) });
-    // If the retailer has its own login page, that is still open.
+    // If the retailer has its own login page, the line above doesn't wait until that is closed.
     await this.loginDialog.leadingOn;
     return !!this.session.getUserLoginData();
   }
 
-  /** Returns the coupon with this code. Rejects if there is none, or none for this shopper. */
+  /**
+   * Returns the coupon with this code. If the code is personal, assigns the coupon to the shopper's account. Rejects if
+   * there is no coupon for this shopper.
+   */
   private async findCoupon(code: string): Promise<Product> {
     // The back end only accepts the exact capitalization, but phones capitalize words by themselves.
     for (const each of new Set([code, code.toUpperCase(), code.toLowerCase()])) {

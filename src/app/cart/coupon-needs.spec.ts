@@ -7,7 +7,7 @@ it.each([
   [3, 0.01, 'Add 0.01  more', 'Add 0.01  more to use the coupon'],
   [undefined, 2, '', ''],
   [1, 0, '', ''],
-])('a coupon of purchase type %s that lacks %s shows “%s” in the cart', (purchaseType, remaining, cart, details) => {
+])('says what to add for a coupon, if anything (type %s, %s missing)', (purchaseType, remaining, cart, details) => {
   const reminder = { purchaseType, remaining };
   expect([missingForCoupon(reminder, 'cart'), missingForCoupon(reminder, 'details')]).toEqual([cart, details]);
 });

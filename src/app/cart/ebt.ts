@@ -9,8 +9,7 @@ import type { CartLine, CartTotals } from './types';
 type Sums = Record<'WithTax' | 'WithoutTax', number>;
 
 /**
- * The amounts that an EBT card may pay. They include a deposit for weighed products, because their weight may still
- * change.
+ * The amounts that an EBT card may pay. A deposit is added for weighed products, because their weight may still change.
  */
 export type EbtAmounts = Record<
   | `${'eligible' | 'deposit' | 'total' | 'immutable' | 'immutableDeposit'}${keyof Sums}`
@@ -20,7 +19,7 @@ export type EbtAmounts = Record<
 
 export type EbtEligible = Record<'entireCart' | 'snap' | 'cash', EbtAmounts>;
 
-/** What remains to be paid for the order being edited, and by how much the EBT card's share of it changes. */
+/** What remains to be paid for the order being edited, and by how much the amounts that the EBT card pays change. */
 export interface RemainingPayment {
   total: number;
   ebt: { snap: number; cash: number };

@@ -19,8 +19,8 @@ export interface QuantityRecord {
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * Lines were added to the cart. `isSecondTime` is undefined if they were added here just now, and false if they
-     * come from the server's cart. If it is true, they aren't new to the shopper.
+     * Lines were added to the cart. `isSecondTime` is undefined if the shopper has just added them on this device. It
+     * is a boolean if they come from the server's cart, or if the app has put them back, for example after an edit.
      */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** Lines were added on this device, by the shopper or by the app. */
@@ -55,11 +55,13 @@ declare module '../frame/events' {
     'cart.editOrderId.change': number | null;
     'cart.totalCalculated': void;
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
-    /** The server has saved all changes. The value has the keys of the lines that were sent since the last time. */
+    /**
+     * The server has saved all changes. The value has the keys of the lines that were sent since the previous event.
+     */
     'cart.update.complete': Record<string, true>;
     /**
-     * Emitted after "cart.update.complete" if the shopper has changed something, or is placing an order. The fees are
-     * corrected then.
+     * Emitted after "cart.update.complete", but only if the shopper has changed something or is placing an order. The
+     * fees are corrected at this event.
      */
     'cart.checked': void;
     /** No code listens to this event yet. */

@@ -16,8 +16,8 @@ const areas = [TEL_AVIV, HERZLIYA, PICKUP];
 afterEach(() => localStorage.clear());
 
 /**
- * Creates a cart with milk, and with this delivery fee if it is given. The server replaces the placeholder for the fee
- * of an area with the real product, unless it `isStubborn`.
+ * Creates a cart with milk, and with this delivery fee if one is given. The server replaces the placeholder for an
+ * area's fee with the real product. If it `isStubborn`, it ignores all changes.
  */
 async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
   localStorage.setItem('serverCartId', '7');
@@ -54,7 +54,7 @@ async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
 it.each([
   ['the fee of another area', 9004, [9004]],
   ['no fee', undefined, []],
-])('outside the checkout, leaves the delivery fee as it is: %s', async (_, fee, expected) => {
+])('doesn’t correct the delivery fee outside the checkout (the cart has %s)', async (_, fee, expected) => {
   const { cart, charged } = await openCart(fee);
   await cart.init();
   await cart.forceUpdate();

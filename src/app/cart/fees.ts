@@ -37,10 +37,10 @@ export interface Charge {
 type FeeLine = Pick<NewLine, 'type' | 'quantity' | 'product' | 'areaId'>;
 
 /**
- * Adds and corrects the delivery fee and the service fee. All devices of a shopper share the cart, but each may have
- * another area or prepare another order. So a device corrects the fees only while its shopper is in the checkout or
- * edits an order: after each of their changes, and before the order is sent. Otherwise, it only adds the fee of its
- * area with the first product. If the area changes, the back end updates that fee.
+ * Adds the delivery fee of the shopper's area with the first product. If the area changes, the back end updates this
+ * fee. In the checkout and during the edit of an order, also corrects the delivery fee and the service fee after each
+ * change by the shopper. At other times, a device corrects nothing, because the shopper's other devices use the same
+ * cart, and may be preparing an order with other fees.
  */
 @Injectable({ providedIn: 'root' })
 export class Fees {
@@ -51,7 +51,9 @@ export class Fees {
   private readonly injector = inject(Injector);
   private readonly server = inject(CartExchange);
 
-  /** Returns what the open checkout charges, or undefined as long as that isn't known. */
+  /**
+   * Returns what the checkout charges, or undefined as long as that isn't known. Only set while the checkout is open.
+   */
   ofCheckout?: () => Charge | undefined;
   /**
    * The fee products that were added last, and how often. If the back end still charges other fees after `MOST_TRIES`,
@@ -85,7 +87,7 @@ export class Fees {
   }
 
   /**
-   * Call this when a product is added. Adds the delivery fee if there is none yet. If the product isn't added from a
+   * Call this when a product is added. Adds the delivery fee if there is none yet. If the product wasn't added from a
    * tile, does so only for retailers that show the fee in the cart.
    */
   addDeliveryFeeIfMissing(isFromTile = false): void {

@@ -36,7 +36,10 @@ export class HeavyLimits {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private limits: HeavyPackageLimit[] = [];
-  /** The limited products by tag: in `byProductId` by their `productId`, in `byId` by the retailer's own `id`. */
+  /**
+   * The ids of the limited products, by tag: in `byProductId` each product's `productId`, in `byId` the retailer's own
+   * `id`.
+   */
   private byProductId: Record<string, Set<string>> = {};
   private byId: Record<string, Set<string>> = {};
 
@@ -63,8 +66,8 @@ export class HeavyLimits {
   }
 
   /**
-   * Checks whether the planned cart exceeds a limit. If a product without a limit is given, returns that none is
-   * exceeded, because it may be added to any cart.
+   * Checks whether the planned cart exceeds a limit. Skips the check if a product without a limit is given, because
+   * that may be added to any cart.
    */
   checkLimits(planned: Planned, mode?: DeliveryModeToggle, productId?: number, key = ''): LimitResult {
     const none = { isLimitPassed: false, maxQuantity: null };

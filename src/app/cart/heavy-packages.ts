@@ -10,10 +10,7 @@ import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
 import { isActiveProductLine, isExpressProduct, quantityInterval } from './line';
 import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
-/**
- * Checks the limits for heavy packages in an order. Call this before anything is added to the cart. If a limit would be
- * exceeded, a dialog tells the shopper.
- */
+/** Checks the limits for heavy packages in an order. Call this before anything is added to the cart. */
 @Injectable({ providedIn: 'root' })
 export class HeavyPackages {
   private readonly config = inject(Config);
@@ -22,7 +19,7 @@ export class HeavyPackages {
   private readonly limits = inject(HeavyLimits);
   private readonly mDesign = inject(MDesign);
 
-  /** Whether adding the line would exceed a limit. */
+  /** Returns whether adding the line would exceed a limit. If so, opens a dialog that says so. */
   checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
     const { product } = line;
     const key = plannedKey(line);
@@ -30,7 +27,10 @@ export class HeavyPackages {
     return this.alertIfOverLimit({ ...this.held.byKey, [key]: { ...line, quantity } }, product.productId, key);
   }
 
-  /** Whether adding these lines would exceed a limit. Without any lines, checks the cart as it is. */
+  /**
+   * Returns whether adding these lines would exceed a limit. If so, opens a dialog. Without any lines, checks the cart
+   * as it is.
+   */
   checkHeavyLimitBeforeAddLines(lines: NewLine[]): boolean {
     const planned: Planned = { ...this.held.byKey };
     for (const line of lines) {
@@ -40,7 +40,7 @@ export class HeavyPackages {
     return this.alertIfOverLimit(planned);
   }
 
-  /** Whether the line with this key would exceed a limit with this new quantity. */
+  /** Returns whether the line with this key would exceed a limit with this new quantity. If so, opens a dialog. */
   checkHeavyLimitBeforeAddQuantity(key: string, productId: number | undefined, quantity: number): boolean {
     // Most products have no limit. Returns early for them, because copying the cart is slow, and this runs at every tap
     // on "+".

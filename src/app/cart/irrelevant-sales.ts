@@ -25,9 +25,9 @@ export interface IrrelevantSalesResult {
   expiredInfo: {
     outOfStock: CartLine[];
     sellDates: CartLine[];
-    /** Specials that will have ended by then. */
+    /** Specials that will have ended at the delivery time. */
     special: (Special | CartLine)[];
-    /** Coupons that will have ended by then, as the back end returns them. */
+    /** Coupons that will have ended at the delivery time, as the back end returns them. */
     coupon: unknown[];
   };
   irrelevantSalesLines: CartLine[];
@@ -44,7 +44,7 @@ export function checkIsCalculateCheckoutTime(): boolean {
   return time === CHECKOUT_POS || time === CHECKOUT_QV;
 }
 
-/** Returns the end of the slot. Slots contain local times as if they were in UTC. */
+/** Returns the latest time of the delivery. Like the times of slots, it is the local time as if it were in UTC. */
 export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
@@ -62,7 +62,8 @@ export class IrrelevantSales {
   private readonly events = inject(Events);
 
   /**
-   * Returns null if no relevant change is expected. May have the server price the cart for that time, and leaves it so.
+   * Returns null if there is nothing to tell the shopper. May change the date for which the server prices the cart, and
+   * doesn't change it back.
    */
   async findUnavailable(
     time: DeliveryTime,

@@ -4,7 +4,7 @@ import type { SoldBy } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import type { CartLine, NewLine } from './types';
 
-/** The fields of a line that determine its key and its steps. */
+/** The fields of a line that determine its key, and how much one tap on "+" adds. */
 export type LineLike = Pick<NewLine, 'product' | 'isCase' | 'isPseudo'>;
 
 /**
@@ -47,12 +47,12 @@ export const isExpressProduct = ({ product }: Pick<CartLine, 'product'>): boolea
   !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
 
 /**
- * Whether the line's price is different on the date for which the server prices the cart. With `onlyCheaper`, whether
- * it is lower then.
+ * Whether the line has another price on the date in `Cart.timeTravel` than today. With `onlyCheaper`, only a lower
+ * price counts.
  */
 export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {
-  // Potential prices have no markup, and ignore that a part may be untaxed. `priced.finalPriceWithoutTax` is calculated
-  // in the same way, so the two can be compared.
+  // Compares with `priced`, because it is calculated like the potential price: without markup, and as if the whole
+  // price were taxed.
   const { priced, finalPriceWithoutTaxPotential: then, type } = line;
   const now = priced.finalPriceWithoutTax;
   if (type !== CART_LINE_TYPES.PRODUCT && type !== CART_LINE_TYPES.DELIVERY) return false;

@@ -15,8 +15,8 @@ export class LinesImport {
   private readonly state = inject(StateService);
 
   /**
-   * Adds the lines, and waits for the age check. If they exceed a limit for heavy packages, shows a dialog and returns
-   * false.
+   * Adds the lines, and waits until the shopper has answered the age dialogs, if there are any. If the lines would
+   * exceed a limit for heavy packages, opens a dialog instead, and returns false.
    */
   async addWithinLimits(lines: NewLine[], source: string, skipActiveProductsValidation?: boolean): Promise<boolean> {
     const wanted = lines.map(line => this.convertToCartUnit(line));

@@ -1,14 +1,14 @@
 import { createCart, product } from '../../testing/cart';
 import { beginNextCart } from './ordered-cart';
 
-it('the next cart gets the quantity that exceeds the order, and a delivery fee', async () => {
+it('after an order, the next cart gets what wasn’t ordered, and a delivery fee', async () => {
   const { cart } = createCart({ config: { retailer: { settings: { includeDeliveryFeeInCart: true } } } });
   await cart.addLine({ product: product(1), quantity: 3 });
   beginNextCart(cart, { 10: 2 });
   await vi.waitFor(() => expect(cart.lines).toMatchObject({ 10: { quantity: 1 }, '-10': { areaId: 101 } }));
 });
 
-it('the next cart keeps comments and product properties, and a club membership that wasn’t ordered', async () => {
+it('after an order, the next cart keeps comments, properties, and a membership that wasn’t ordered', async () => {
   const { cart } = createCart();
   const wishes = { productPropertyValueId: 5, comments: 'thin', metaData: { list: 2 } };
   await cart.addLine({ product: product(1), quantity: 3, ...wishes });

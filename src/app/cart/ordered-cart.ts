@@ -15,9 +15,9 @@ export interface OrderedCart {
 export const FIND_ORDER = declareHook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
 /**
- * Returns whether this device joins an edit that another device has begun in the server's cart. If it doesn't, the cart
- * stays as it is here, and the edit is cancelled. `taken` are the keys of lines that the server has just removed
- * because they are no longer sold. They belong to the order, so they are put back.
+ * Returns whether this device joins an edit that another device has begun in the server's cart. If it doesn't, this
+ * device keeps its own lines. `taken` has the keys of lines that the server has just removed because they are no longer
+ * sold. They belong to the order, so this hook puts them back.
  */
 export const MAY_JOIN_EDIT =
   declareHook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');
@@ -64,8 +64,8 @@ export const linesBeyond = (cart: Cart, quantities: OrderedCart['quantities'] = 
   });
 
 /**
- * Call this when the cart has been ordered. Empties it here, and adds what exceeds the ordered `quantities` to the next
- * cart.
+ * Call this when the cart has been ordered. Empties the cart on this device, and adds what exceeds the ordered
+ * `quantities` to the next cart.
  */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? linesBeyond(cart, quantities) : [];

@@ -6,8 +6,8 @@ import { Cart } from './cart';
 import { type Stocked, isEnableSuggestion } from './stock';
 
 /**
- * Shows "Out of stock", and a button for replacements, if there are any. A tap anywhere on the component counts for the
- * button.
+ * Shows "Out of stock", and a button for replacements, if there are any. The button can be tapped anywhere on the
+ * component.
  */
 @Component({
   selector: 'out-of-stock',

@@ -9,8 +9,8 @@ const PAYING = [
 ];
 
 /**
- * The name of the lock (see `runUnlessBusy()`) under which an order is placed, changed or searched for. Only one tab
- * can do that at a time.
+ * The name of the lock (see `runUnlessBusy()`) that a tab holds while it places or changes an order, or looks for the
+ * result of an earlier attempt. Only one tab can do that at a time.
  */
 export const PLACING = 'order';
 

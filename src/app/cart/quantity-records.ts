@@ -5,8 +5,8 @@ import { CartExchange } from './sync/cart-exchange';
 import type { CartLine } from './types';
 
 /**
- * Reports to analytics what is added to the quantities of lines or taken off them. Weights are reported in thousandths
- * of the weight unit.
+ * Reports to analytics by how much the quantities of lines grow or shrink. Weights are reported in thousandths of the
+ * weight unit.
  */
 @Injectable({ providedIn: 'root' })
 export class QuantityRecords {
@@ -26,7 +26,7 @@ export class QuantityRecords {
     line.oldQuantity = quantity;
   }
 
-  /** Call this just before a line is removed. Reports what was taken off its quantity since the last report. */
+  /** Call this just before a line is removed. Reports by how much its quantity has shrunk since the last report. */
   reportBeforeRemoval(line: CartLine): void {
     const less = line.oldQuantity - line.quantity;
     if (less > 0) this.emitRemoved(line, less);

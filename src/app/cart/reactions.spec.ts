@@ -32,7 +32,7 @@ beforeEach(() => localStorage.clear());
 describe('an age-restricted product', () => {
   const beer = (id: number, ageRestriction = 18) => ({ product: product(id, { ageRestriction }) });
 
-  it('opens the age dialog until the shopper confirms, and is removed if they don’t', async () => {
+  it('is removed if the shopper doesn’t confirm their age, and opens no dialog once they have', async () => {
     const { cart, dialog, events } = start();
     await events.next('cart.update.complete');
     dialog.mockResolvedValue(true as never).mockRejectedValueOnce(undefined as never);
@@ -46,9 +46,9 @@ describe('an age-restricted product', () => {
   const withBeer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1, ...beer(1) }] } });
 
   it.each([
-    ['nothing', undefined],
-    ['only a lower age', '16'],
-  ])('opens the age dialog again after a reload if the shopper had confirmed %s', async (_, confirmed) => {
+    ['no age', undefined],
+    ['a lower age', '16'],
+  ])('opens the age dialog again if the page reloads before the answer (%s confirmed before)', async (_, confirmed) => {
     if (confirmed) localStorage.setItem('ageRestriction', confirmed);
     const first = start();
     await first.events.next('cart.update.complete');
@@ -64,7 +64,7 @@ describe('an age-restricted product', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('from another device opens the age dialog only in the checkout, and is removed only if the shopper answers “no”', async () => {
+  it('from another device opens the age dialog only in the checkout, and stays unless the answer is “no”', async () => {
     localStorage.setItem('serverCartId', '7');
     const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
     const { cart, dialog, state } = start({ answer: () => server.answer() });
@@ -96,7 +96,7 @@ describe('an age-restricted product', () => {
     expect(await check.confirmCart()).toBe(true);
   });
 
-  it('opens no age dialog if the cart had such a product when the app started', async () => {
+  it('opens no age dialog if the cart already had another one when the app started', async () => {
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
     await settled();
@@ -125,7 +125,7 @@ it('stores the cart’s id on the device until the shopper logs out', async () =
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it('asks only once about another cart, even if the server offers it again meanwhile', async () => {
+it('asks only once whether to merge another cart, even if the server mentions that cart again', async () => {
   const { cart, events, dialog } = start();
   // A cart with only a coupon doesn't count as empty, so the dialog opens.
   await cart.addLine({ product: product(1), type: 3 });
@@ -169,7 +169,7 @@ it('keeps only one delivery fee when two carts are merged', async () => {
 });
 
 it.each([
-  ['switches to the shopper’s other cart, and changes neither of them', null, 9],
+  ['switches to the shopper’s other cart without changing either cart', null, 9],
   ['keeps its cart if another device edits an order in the shopper’s other cart', 4, 7],
 ])('a device with an empty cart %s', async (_, editOrderId, cartId) => {
   localStorage.setItem('serverCartId', '7');
@@ -186,7 +186,7 @@ it.each([
   expect(requests.filter(({ data }) => data?.deleteCart || data?.merge || data?.lines.length)).toEqual([]);
 });
 
-it('doesn’t ask about another cart in the checkout, or while an order is being edited', async () => {
+it('doesn’t ask whether to merge another cart in the checkout, or while an order is being edited', async () => {
   const { cart, server, events, dialog, state } = start();
   await cart.addLine({ product: product(1) });
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
@@ -239,7 +239,7 @@ it.each<[string, Change, number[], [string, number]]>([
   ['a tap on “-” as 1 removed', { direction: 'decrease' }, [3, 2], ['removeFromCart', 1]],
   ['a typed number as its difference to the old one', {}, [5, 2], ['removeFromCart', 3]],
   ['more of a weighed product as 1 added', { direction: 'increase', isWeighable: true }, [0.5, 0.6], ['addToCart', 1]],
-])('reports to analytics %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
+])('reports a change to analytics: %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
   const { events, push } = start();
   const line = { product: product(1, {}, { isWeighable }), oldQuantity, quantity } as CartLine;
   const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;

@@ -140,14 +140,15 @@ export class CartReactions {
   }
 
   private async handleOtherCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    // The other cart isn't offered in the checkout, or while an order is being edited. If it is the shopper's own cart,
-    // set aside for an edit, it comes back automatically.
+    // Doesn't offer the other cart in the checkout, or while an order is being edited. If the shopper's own cart is set
+    // aside for an edit, it comes back automatically.
     const isBusy = () =>
       this.destination.isAtOrGoingTo('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
     if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
-    // If another device edits an order in the other cart, merging would order its products a second time.
+    // Whether another device edits an order in the other cart. Merging the carts would then order its products a second
+    // time, so the dialog closes without an answer.
     const isOrders = quietly(this.server.requestOtherCart(otherCart.id)).then(
       answer => !answer || !!answer.cart?.editOrderId,
     );
@@ -164,8 +165,8 @@ export class CartReactions {
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
-      // Both carts had a delivery fee, so removes that of the other cart. `removeLines()` would also have the server
-      // remove products that are no longer sold.
+      // Both carts had a delivery fee, so deletes that of the other cart. Doesn't use `removeLines()`, because the
+      // server would then also remove products that are no longer sold.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {
@@ -209,7 +210,7 @@ export class CartReactions {
       // The quantity is the same as before, for example because the shopper has tapped "+" and "-".
       if (quantity === oldQuantity && !line.removed) continue;
       const isMore = direction ? direction === 'increase' : quantity > oldQuantity;
-      // For a weighed product, taps count as 1, because their steps are fractions.
+      // For a weighed product, all taps together count as 1, because their steps are fractions.
       const amount = direction && line.product.isWeighable ? 1 : Math.abs(quantity - oldQuantity) || 1;
       this.reportToAnalytics(isMore ? EVENTS.ADD_TO_CART : EVENTS.REMOVE_FROM_CART, [line], amount);
     }

@@ -95,8 +95,8 @@ export class Replacements {
   }
 
   /**
-   * If the cart contains `product`, tells the back end that the shopper has taken this replacement, and returns the
-   * line that it replaces.
+   * If the cart contains `product`, tells the back end that the shopper has taken this replacement. Returns the line of
+   * the missing product.
    */
   async reportTakenReplacement(product: Product): Promise<CartLine | undefined> {
     const { oosProduct: missing } = product;

@@ -12,7 +12,7 @@ it.each([
     4,
     { orderId: 4, quantities: { '10': 5 } },
   ],
-])('finds for a cart that is gone: %s', async (_name, editOrderId, expected) => {
+])('if the server no longer has the cart, finds %s', async (_name, editOrderId, expected) => {
   const order = (id: number, cartId: number, productId: number, quantity: number) => {
     return { id, cartId, lines: [{ product: product(productId), quantity }] };
   };

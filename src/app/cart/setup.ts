@@ -20,7 +20,7 @@ import { FIND_ORDER, type OrderedCart, beginNextCart, orderQuantities } from './
 import { waitUntilSyncedOrLate } from './sync/settled';
 import type { CartLocals } from './types';
 
-/** The hooks that the cart fills, and the work that it does when the app starts. */
+/** The hooks that the cart implements, and the work that it does when the app starts. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideHook(GET_LOCALS, getLocals),
   provideHook(FIND_ORDER, findOrderOfCart),
@@ -80,8 +80,8 @@ async function getLocals(): Promise<CartLocals> {
     loyaltyClubIds: clubs.length ? clubs : null,
     // If the shopper's account can't be read, the id comes from their login.
     userId: settings?.id ?? login?.uid ?? null,
-    // The loading indicator is on the cart button, which doesn't exist yet when the app starts. Only the cart's screen
-    // waits for the cart then, and it informs the shopper itself.
+    // The cart button shows that a request is in progress. When the app starts, the button doesn't exist yet. Only the
+    // cart's screen waits for the cart then, and it has its own loading indicator.
     apiOptions: {
       hideError: true,
       loadingElement: isInCheckout ? null : button,
@@ -95,7 +95,7 @@ async function getLocals(): Promise<CartLocals> {
 
 /**
  * Returns the order that was placed or changed with this cart, perhaps on another device. Searches the latest orders,
- * because the shopper may have placed others since. Rejects after an outage.
+ * because the shopper may have placed others since. Rejects if there is an outage.
  */
 export async function findOrderOfCart(cartId: number): Promise<OrderedCart | undefined> {
   const [cart, orders] = [inject(Cart), inject(Orders)];

@@ -12,14 +12,14 @@ const use = (retailer: object) =>
   });
 const family = { id: 1, categoriesPaths: [[]] };
 
-describe('a line counts as out of stock', () => {
+describe('a cart line', () => {
   it.each([
-    ['not if the branch sells the product', {}, {}, false],
-    ['if the product is out of stock', { isOutOfStock: true }, {}, true],
-    ['if the branch no longer shows the product', { isVisible: false }, {}, true],
-    ['if it counts cases, but the product isn’t sold by the case', {}, { isCase: true }, true],
-    ['not if it is a free text', { isActive: false }, { isPseudo: true }, false],
-    ['not if it is a coupon', { isActive: false }, { type: 3 as const }, false],
+    ['is available if the branch sells the product', {}, {}, false],
+    ['is out of stock if the product is', { isOutOfStock: true }, {}, true],
+    ['is out of stock if the branch no longer shows the product', { isVisible: false }, {}, true],
+    ['is out of stock if it counts cases, but the product isn’t sold by the case', {}, { isCase: true }, true],
+    ['is available if it is a free text', { isActive: false }, { isPseudo: true }, false],
+    ['is available if it is a coupon', { isActive: false }, { type: 3 as const }, false],
   ])('%s', (_name, branch, more, expected) => {
     const line = { type: 1 as const, product: product(1, branch, { family }), ...more };
     use({});
@@ -35,7 +35,7 @@ describe('a product with sell dates', () => {
   it.each([
     ['isn’t sold on a weekday that isn’t listed', { sellDaysType: 1, sellDaysAvailableWeekdays: [1, 2, 3] }, {}, false],
     ['is sold on a listed weekday', { sellDaysType: 1, sellDaysAvailableWeekdays: [0] }, {}, true],
-    ['isn’t sold at the moment at which a ban starts and ends', range, {}, false],
+    ['isn’t sold during a ban, not even at its first and last moment', range, {}, false],
     ['is sold during a ban that is inactive', { ...range, isActive: false }, {}, true],
     ['counts as sold if its line is marked as removed', range, { removed: true }, true],
   ])('%s', (_name, tag, more, expected) => {

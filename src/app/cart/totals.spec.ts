@@ -20,7 +20,7 @@ function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<Cart
   return { total: first, lines: all };
 }
 
-/** `total()` also checks that a second calculation returns the same. */
+/** `total()` calculates the totals twice, and checks that the results are equal. */
 describe('the totals of a cart', () => {
   const gift = (more: object = {}) => ({ promotion: { id: 1 }, discount: 2, ...more });
   const cases: [string, Parameters<typeof total>, Partial<CartTotals>][] = [

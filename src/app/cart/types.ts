@@ -3,8 +3,8 @@ import type { CartLineType } from './enums';
 import type { PerLanguage, Product, ProductPropertyValue, SoldBy } from '../product/product';
 
 /**
- * The variants of every amount. "ForView" is the one that the shopper sees. "Potential" is for the date for which the
- * server prices the cart, without the retailer's markup.
+ * The variants of every amount. "ForView" is the one that the shopper sees. The "Potential" ones are for the date in
+ * `Cart.timeTravel`, such as that of the delivery, and have no markup.
  */
 export type AmountForm =
   'WithTax' | 'WithoutTax' | 'ForView' | 'WithTaxPotential' | 'WithoutTaxPotential' | 'ForViewPotential';
@@ -53,22 +53,22 @@ export interface CartLine extends GiftAmounts, LinePrices {
   type: CartLineType;
   /** The number of units or cases, or the weight in the default weight unit. 0 while the line is marked as removed. */
   quantity: number;
-  /** The quantity after the last completed change. */
+  /** The quantity before the change that the shopper is making, so that analytics can report the difference. */
   oldQuantity: number;
-  /** The quantity that the server has refused, and why. `quantity` is still the one in the cart. */
+  /** The quantity that the server has refused, and the reason. The line itself gets back the quantity in the cart. */
   refused?: { quantity: number; reason: string };
-  /** The position of the line in the order of adding. */
+  /** The number of the line, in the order in which lines were added. */
   sort: number;
   /** Whether `quantity` counts cases of the product. */
   isCase?: boolean;
-  /** Whether the shopper has described the product in a free text. It isn't in the catalogue then. */
+  /** Whether the line is a free text that the shopper has entered, not a product of the catalogue. */
   isPseudo?: boolean;
   /** Whether the line is marked as removed. It is still shown, and sent with quantity 0. */
   removed?: boolean;
   /** Whether the shopper buys by unit or by weight, if the product is sold both ways. */
   soldBy?: SoldBy | null;
   comments?: string;
-  /** Copied from an order, in Base64. */
+  /** The comments of the order from which the line was copied, in Base64. */
   adminComments?: string;
   metaData?: unknown;
   adConversionUrl?: string;
@@ -86,16 +86,16 @@ export interface CartLine extends GiftAmounts, LinePrices {
   gifts: Gift[];
   finalPriceWithTaxForEbtEligibility?: number;
   /**
-   * The prices as `priceLine` has calculated them. `calculateTotals` starts from these, because it overwrites those on
-   * the line.
+   * The prices as `priceLine` has calculated them. `calculateTotals` starts from these, because it changes the prices
+   * on the line itself.
    */
   priced: Pick<LinePrices, 'finalPriceWithTax' | 'finalPriceWithoutTax' | 'totalPriceMarkup'>;
   productTagTypes?: Record<number, true>;
 
   // From the server.
   /**
-   * The comments and the product property that the server has. If those on the line are different, they were changed
-   * here.
+   * The comments and the product property on the server. If the line has different ones, the shopper has changed them
+   * on this device.
    */
   wishesThere?: Pick<CartLine, 'comments' | 'productPropertyValueId'>;
   sellDates?: unknown;
@@ -111,7 +111,7 @@ export interface CartLine extends GiftAmounts, LinePrices {
   overQuantityInfo?: { maxQuantity: number };
 }
 
-/** A line that is about to be added to the cart. Missing fields are set on the same object. */
+/** A line that is about to be added to the cart. Adding it sets the missing fields on this object. */
 export type NewLine = Partial<CartLine> & Pick<CartLine, 'product'>;
 
 /** The types of product tags that all product lines have in common. `none` is true if there are product lines. */
@@ -128,7 +128,7 @@ export interface Totals
     Amounts<'simulateClubsGifts'>,
     Amounts<'finalPrice'>,
     Partial<Amounts<'colleague'>> {
-  /** The number of lines with a quantity, without coupons. */
+  /** The number of lines whose quantity isn't 0, without coupons. */
   lines: number;
   /** The number of all lines, also those that are marked as removed, but without coupons. */
   actualLines: number;
@@ -174,7 +174,7 @@ export interface TimeTravel {
   override: boolean;
 }
 
-/** What the cart still needs for a special. */
+/** What the shopper still has to add to the cart to get a special. */
 export interface SpecialReminder {
   awarded?: boolean;
   /** The special's id in the retailer's own system. */
@@ -338,7 +338,7 @@ export interface SendOptions {
   mergeDeletedCart?: boolean;
   /**
    * Whether the shopper has changed something, or is placing an order. The server may then remove products that are no
-   * longer sold, and the shopper is told so. `save` sets this automatically.
+   * longer sold, and an alert tells the shopper. `save` sets this automatically.
    */
   isPress?: boolean;
 }

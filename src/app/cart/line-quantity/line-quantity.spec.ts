@@ -124,10 +124,10 @@ describe('the stepper', () => {
   });
 
   it.each<[string, 'plus' | 'minus', number, number]>([
-    ['“+” on a remaining product', 'plus', 4, 2],
-    ['“+” on a product that was ordered completely', 'plus', 5, 1],
-    ['“-” on a remaining product', 'minus', 2, 2],
-  ])('changes the next cart even before it is rendered: %s', async (_name, tap, ordered, left) => {
+    ['“+” for a product of which some was left', 'plus', 4, 2],
+    ['“+” for a product that was ordered completely', 'plus', 5, 1],
+    ['“-” for a product of which some was left', 'minus', 2, 2],
+  ])('after an order, taps change the next cart even before it is rendered (%s)', async (_name, tap, ordered, left) => {
     const made = await show({ product: product(1), quantity: 3 });
     made.plus(2);
     beginNextCart(made.cart, { [made.line.id]: ordered });
@@ -236,7 +236,7 @@ describe('the stepper', () => {
       { allowTemporaryDeletion: true },
       true,
     ],
-  ])('at 0, %s', async (_name, inputs, stays) => {
+  ])('when the quantity drops to 0, %s', async (_name, inputs, stays) => {
     const { line, cart, minus, plus, rest } = await show({ product: product(1) }, inputs);
     minus();
     await rest();

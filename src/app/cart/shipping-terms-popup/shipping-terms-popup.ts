@@ -53,7 +53,7 @@ export class ShippingTermsPopup {
     return !!this.config.retailer?.settings.shippingTermsPopupEnable && Date.now() - accepted >= HOLDS_FOR;
   }
 
-  /** Returns false if the shopper declines the terms. */
+  /** Shows the terms if the shopper has to accept them. Returns false if they decline. */
   async showPopup(): Promise<boolean> {
     if (!this.isShowPopup()) return true;
     const { language, retailer } = this.config;

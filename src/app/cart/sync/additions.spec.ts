@@ -13,7 +13,7 @@ afterEach(() => {
 it.each([
   ['with an existing cart', '7'],
   ['without a cart', ''],
-])('a product that was added offline counts only once if several tabs have restored it, %s', async (_name, stored) => {
+])('a product that was added offline counts only once, even if several tabs restore it (%s)', async (_name, stored) => {
   vi.useFakeTimers();
   localStorage.clear();
   localStorage.setItem('serverCartId', stored);
@@ -81,7 +81,7 @@ describe('a product whose request got no response stays in the cart', () => {
     for (const tab of tabs) expect(Object.keys(tab.lines)).toEqual(['10', '20']);
   });
 
-  it('when another tab, which doesn’t know of it yet, changes another product', async () => {
+  it('when a tab that doesn’t show it yet changes another product', async () => {
     const [second, first] = [openTab(), openTab()];
     await pass(0);
     isDown = true;

@@ -47,7 +47,7 @@ export class Additions {
     return sum(parts.filter(([name]) => names.includes(name)).map(([, quantity]) => quantity));
   }
 
-  /** Marks all changes as done, so that other tabs don't send them too. This tab has sent them, or is about to. */
+  /** Marks all changes as done, so that other tabs don't send them again. This tab has sent them, or is about to. */
   markDone(): void {
     const names = Object.values(this.byKey).flatMap(parts => Object.keys(parts));
     if (names.length) onDevice.setItem(DONE, JSON.stringify([...storedDoneIds(), ...names].slice(-MOST)));

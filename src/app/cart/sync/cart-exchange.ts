@@ -63,7 +63,7 @@ export class CartExchange {
   specialReminders: SpecialReminders = {};
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
-  /** By product id: products whose line the server has confirmed in the last few seconds. */
+  /** The products whose line the server has confirmed in the last few seconds, by product id. */
   readonly changedProducts: Record<number | string, Timer> = {};
   /** Where the shopper came from. Cleared once the server has received or refused it. */
   trafficParams = trafficParams(document.referrer, location);
@@ -85,10 +85,10 @@ export class CartExchange {
   /** Asks the server for the shopper's existing cart. */
   private async findShoppersCart(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
-    // `recordedBranch` needs the shopper's record, which may have failed to load.
+    // `recordedBranch` needs the shopper's account, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
     const { isInOtherBranch, recordedBranch } = this;
-    // Requests the cart from the branch in the shopper's record. The current branch would remove products that it
+    // Requests the cart from the branch in the shopper's account. The current branch would remove products that it
     // doesn't sell, and this request has no option to prevent that.
     const url = isInOtherBranch ? CARTS.replace(':bid', String(recordedBranch!.id)) : CARTS;
     const answer = await this.requestCart({ url, params: { trafficParams: this.trafficParams } }, locals);
@@ -96,7 +96,7 @@ export class CartExchange {
     return answer;
   }
 
-  /** The branch in which the shopper orders, according to their record. */
+  /** The branch in which the shopper orders, according to their account. */
   private get recordedBranch(): Branch | undefined {
     const { areaId } = this.user.settings;
     // `isOnline` isn't checked, because a branch that is closed today is still the shopper's own.

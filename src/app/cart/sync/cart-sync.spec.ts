@@ -112,7 +112,7 @@ it.each([0, 500, 503])('retries at growing intervals when requests fail with sta
   expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120, 120]);
 });
 
-it('reports an outage after three failures, and retries at once on request or when back online', async () => {
+it('reports an outage after three failures, and retries at once if the shopper asks or is back online', async () => {
   const answers = Array(8).fill(() => failure(500));
   const { sync, requests } = started(answers);
   await pass(4000);
@@ -184,7 +184,7 @@ describe('before the server’s cart has been read', () => {
     expect(requests.map(each => sentLines(each).length)).toEqual(isTakenBack ? [0, 0] : [0, 1]);
   });
 
-  it('emptying the cart also deletes the server’s lines, but not products that are added later', async () => {
+  it('emptying the cart also deletes the server’s lines, but not products that are added after that', async () => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([() => slowly.then(() => server(line(1, 4), line(2, 1)))]);
     await cart.addLine({ product: product(2) });
@@ -254,7 +254,7 @@ it('stores the id of a new cart at once, even if the next request fails', async 
   expect(localStorage.getItem('serverCartId')).toBe('7');
 });
 
-it('looks for a shopper’s cart before creating another if the first request got no response', async () => {
+it('if creating a shopper’s cart gets no response, looks for that cart before creating another', async () => {
   const answers = [() => ({}), () => failure(0), () => server(line(1, 1))];
   const { cart, requests } = createCart({
     locals: { userId: 3 },
@@ -393,7 +393,7 @@ it('a logout while a product is being added leaves nothing for the next shopper�
   expect(requests).toHaveLength(1);
 });
 
-it('sends the payment method that was passed to save, even if other requests and an outage come first', async () => {
+it('sends the payment method that was passed to save, even if other requests fail before', async () => {
   const slowly = () => new Promise<never>((_, reject) => setTimeout(reject, 1000, { statusCode: 0 }));
   const { cart, requests } = started([() => server(), slowly]);
   await pass(0);

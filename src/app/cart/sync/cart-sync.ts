@@ -144,7 +144,7 @@ export class CartSync {
   private async syncOnReturn(): Promise<void> {
     this.changes.known.markOutdated();
     if (this.failures?.again) {
-      // Resets the count, so that the next retry comes soon if the current request fails.
+      // Resets the count, so that the next retry comes soon if this one fails, too.
       this.failures.count = 0;
       this.tryAgain();
       // While an order is being placed, its cart may already be gone. The code that places the order handles that.
@@ -188,8 +188,8 @@ export class CartSync {
   /** Switches to another server cart and deletes the current one. With `merge`, moves the current lines there first. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // Sends all changes first, because `switchToCart` drops them. They are needed if the other cart takes over the
-    // lines, or if the other cart is gone and this one is used again.
+    // Sends all changes first, because `switchToCart` drops them. The other cart may take over these lines. Or it may
+    // be gone, so that this cart is used again.
     if (!this.changes.isEmpty) await quietly(this.init());
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
@@ -371,8 +371,8 @@ export class CartSync {
     options: SendOptions,
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
-    // If there is still no cart and another request follows, the failures keep counting: that request has to create the
-    // cart, which may fail again.
+    // If there is still no cart and another request follows, doesn't reset the failures yet. That request has to create
+    // the cart, which may fail again.
     if (this.server.cartId || !sent.hasNext) this.failures = undefined;
     this.changes.underway = undefined;
     this.storeUnsent();

@@ -136,7 +136,8 @@ export class Changes {
 
   /**
    * Returns the next request, and takes its changes out of `waiting`. If the cart has to be read first, the request has
-   * no changes. Changes that may have made a request fail are sent last, one at a time, and not at all if `isTrial`.
+   * no changes. Changes that may have made a request fail are sent last, one at a time. If `isTrial`, because the last
+   * request has failed, they aren't sent at all.
    */
   takeNextRequest(isTrial: boolean): Sent {
     const { all } = this.waiting;

@@ -54,7 +54,7 @@ afterEach(() => close());
  */
 const seeds = Array.from({ length: 40 }, (_, i) => i * 7919 + 1);
 
-it.each(seeds)('the device and the server end up with the same cart, seed %i', async seed => {
+it.each(seeds)('after random changes and failures, device and server have the same cart (seed %i)', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
   const random = seededRandom(seed);
@@ -179,7 +179,7 @@ it.each(seeds)('the device and the server end up with the same cart, seed %i', a
 describe.each([
   ['before the cart is read again', 0],
   ['after the cart is read again, but before newer changes are sent', 1],
-])('a request from before a reload that reaches the server %s', (_name, answersBefore) => {
+])('a late request from before a reload (arriving %s)', (_name, answersBefore) => {
   it.each([
     ['a later increase', 3, [['10', 3]]],
     ['a later removal', 0, []],

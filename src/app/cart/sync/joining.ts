@@ -35,7 +35,7 @@ export function mergeWithServer(changes: Changes, server: ServerLine[]): CartLin
   return joined.flatMap(key => lines[key] ?? []);
 }
 
-/** Merges a waiting change with the quantity `now` on the server. Returns whether another quantity has to be sent. */
+/** Merges a waiting change with the quantity `now` on the server. Returns whether this changes the quantity to send. */
 function mergeLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
   if (skipSentElsewhere(changes, key) || isOutdated(changes, key, now)) {
@@ -48,7 +48,8 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
   const before = requestedQuantity(own);
   const quantity = change.isTyped && before ? before : known.mergeQuantities(key, own, now);
   if (quantity === before) return false;
-  // Doesn't send a quantity that the server already has. But if the line is shown here, its comment may have changed.
+  // Doesn't send a quantity that the server already has. A line that is shown here is sent all the same, because its
+  // comment may have changed.
   const isThere = quantity === now && (!line || !now);
   if (isThere) waiting.delete(key);
   else if (line) line.quantity = quantity;

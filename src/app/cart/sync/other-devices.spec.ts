@@ -87,7 +87,7 @@ it.each([
   expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
-it('keeps other devices’ lines if the cart was emptied offline, minutes before it could first be read', async () => {
+it('emptying the cart offline keeps other devices’ products if the cart is first read minutes later', async () => {
   const shop = { isDown: true };
   const there = { retailerProductId: 2, quantity: 4, product: product(2) };
   const answer = async (): Promise<ServerCartAnswer> => {
@@ -112,7 +112,7 @@ it.each([
     (cart: Device) => cart.commentsChanged(Object.assign(cart.lines['10'], { comments: 'Green ones' })),
     { quantity: 2, comments: 'Green ones', productPropertyValueId: 8 },
   ],
-])('%s keeps another device’s other choices for the product', async (_change, change, after) => {
+])('changing one field of a line keeps what another device has set in others (%s)', async (_change, change, after) => {
   const there = { retailerProductId: 1, quantity: 2, comments: 'Big ones', product: product(1) };
   const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
   await cart.init({ forceCreation: true });
@@ -124,9 +124,9 @@ it.each([
 });
 
 it.each([
-  ['', false],
-  [', even if the app is closed before sending', true],
-])('adds a piece, even after another device has switched the product to weight%s', async (_, isClosed) => {
+  ['sent at once', false],
+  ['sent after a restart of the app', true],
+])('adds a piece, even after another device has switched the product to weight (%s)', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
   let isDown = false;
@@ -150,11 +150,11 @@ it.each([
 });
 
 it.each([
-  ['one, if the order has the quantity that this device knew', 2, 2, 1],
-  ['two, if the order has one more than this device knew', 1, 2, 2],
-  ['one, if the order has one less than this device knew', 2, 1, 1],
+  ['the order has the quantity last seen here', 2, 2, 1],
+  ['the order has one more than last seen here', 1, 2, 2],
+  ['the order has one less than last seen here', 2, 1, 1],
 ])(
-  'products that are added after another device has ordered the cart go into the next one: %s',
+  'products that are added after another device has ordered the cart go into the next cart (%s)',
   async (_what, ...amounts) => {
     const [known, ordered, taps] = amounts;
     const line = { retailerProductId: 1, quantity: known, product: product(1) };

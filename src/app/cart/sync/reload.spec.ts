@@ -68,7 +68,7 @@ it('unsent products from before a reload go into the next cart if another device
   ]);
 });
 
-it('declining another device’s order edit removes only that order’s products, even after a reload', async () => {
+it('declining to join another device’s edit removes only the order’s products, even after a reload', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.keepSeparate({ 20: 1 });

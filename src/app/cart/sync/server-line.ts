@@ -87,7 +87,10 @@ export function serverQuantity(from: ServerLine, product: Product): number {
   return inUnits ? Math.max(Math.round(quantity / product.weight!), 1) : quantity;
 }
 
-/** Like `serverQuantity`, but in the units or weight that the shopper has chosen here if the line `isChanged`. */
+/**
+ * Like `serverQuantity`. But if the line `isChanged` here, converts the quantity to what the shopper has chosen here,
+ * units or weight.
+ */
 export function quantityInChosenUnit(
   from: ServerLine,
   here: Partial<CartLine> | undefined,

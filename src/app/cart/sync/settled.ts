@@ -16,9 +16,9 @@ export async function waitUntilSynced(cart: Cart, events: Events): Promise<void>
     }
     // Sends waiting changes at once, and repeats a request that was refused.
     if (cart.isIdle) quietly(cart.init());
-    // A refusal of lines is a response as well.
+    // The response has either saved the lines, or refused some of them.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
-    // Other code that waited for the response may change the cart again.
+    // Lets other code that waited for the response run first, because it may change the cart again.
     await wait(0);
   }
 }

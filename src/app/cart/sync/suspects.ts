@@ -1,4 +1,7 @@
-/** A suspect counts as the cause after the server has failed on it alone this often. One refusal is enough. */
+/**
+ * After this many failures of requests that contain only one suspect, that line counts as the cause. If the server
+ * refuses such a request, one failure is enough.
+ */
 const TRIES_ALONE = 3;
 
 /**
@@ -14,8 +17,8 @@ export class Suspects {
   }
 
   /**
-   * Returns the changes to send next. Suspects wait until a request without them has succeeded, because a server that
-   * always fails proves nothing about them.
+   * Returns the changes to send next. If `isTrial`, because the last request has failed, leaves out all suspects: a
+   * server that always fails proves nothing about them.
    */
   selectNext<Change>(all: [string, Change][], isTrial: boolean): [string, Change][] {
     const others = all.filter(([key]) => !this.has(key));

@@ -41,7 +41,7 @@ it.each([
   ['300 g', 0.3, undefined, 1],
   ['three pieces of 300 g', 0.9, 3, 3],
 ])(
-  'converts %s of a product that is now sold by the piece to whole pieces, and sends that quantity',
+  'if a product is now sold by the piece, converts its weight to whole pieces and sends them (%s)',
   async (_, quantity, units, pieces) => {
     const weighed = { retailerProductId: 1, quantity, weighableProductUnits: units, product: product(1) };
     const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [weighed] } }) });

@@ -17,7 +17,10 @@ const GIFT_AMOUNTS = [
   'totalSimulateClubsGiftsPotential',
 ] as const;
 
-/** How a product is sold, which affects its price. If a new record lacks one of these, the old value is deleted. */
+/**
+ * How a product is sold, which affects its price. If the server's latest data lacks one of these fields, the old value
+ * is deleted.
+ */
 const SALE_FIELDS = [
   'isWeighable',
   'weight',
@@ -123,7 +126,7 @@ function applyServerLine(line: CartLine, from: ServerLine, isServerRight: boolea
 
 /**
  * Takes over the comments and the product property that another device has set on a line, unless the shopper has
- * changed the same field here. The line has another change that is waiting, for example of its quantity.
+ * changed the same field here.
  */
 function adoptOtherWishes(line: CartLine, there: CartLine['wishesThere'] & object): void {
   for (const wish of ['comments', 'productPropertyValueId'] as const) {

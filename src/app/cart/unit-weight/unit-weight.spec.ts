@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
 import { QvUnitWeight } from './unit-weight';
 
-it('switching to units rounds a weight up and updates the cart, switching back keeps the number', async () => {
+it('switching from weight to units rounds the number up, and switching back keeps it', async () => {
   const { cart, told } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Weight' });
   const line = (await cart.addLine({ product: pears, quantity: 1.2 }, 'Weight'))!;

@@ -51,7 +51,8 @@ export class QvUnitWeight implements DoCheck {
   ngDoCheck(): void {
     const product = this.product();
     const soldBy = this.cartLine()?.soldBy;
-    // Waits until the current change detection is over, because it has already checked the price above.
+    // Waits until the current change detection is over, because it has already checked the price, which depends on
+    // `soldBy`.
     if (soldBy && soldBy !== product.soldBy) queueMicrotask(() => (product.soldBy = soldBy));
   }
 
@@ -83,7 +84,7 @@ export class QvUnitWeight implements DoCheck {
     this.events.emit('setSoldBy', { cartLine, source: this.source() });
     const line = Object.values(this.cart.lines).find(each => each === cartLine);
     if (!line) return;
-    // Counts as typed, because the quantity is in another unit now, and can't be added to the old one.
+    // Counts as typed, so that it replaces the old quantity. The two are in different units, and can't be added up.
     this.cart.previewQuantity(line, true);
     this.cart.quantityChanged(line);
   }
