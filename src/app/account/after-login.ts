@@ -60,8 +60,8 @@ export class AfterLogin {
   }
 
   /**
-   * Closes the dialog, asks the shopper to verify the phone number if necessary, and opens the screen. If the retailer
-   * wants every shopper in its loyalty club, opens the club's screen instead.
+   * Closes the dialog, asks the shopper to verify the phone number if necessary, and opens the screen. If the shopper
+   * still has to join the retailer's loyalty club, opens the club's screen instead.
    */
   closeAndLeadOn(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
@@ -78,7 +78,8 @@ export class AfterLogin {
   }
 
   private async closeOnceCartSettled(): Promise<void> {
-    // If the shopper has another cart, a dialog about it opens above the login dialog, and has to be closed first.
+    // If the shopper's account already has a cart, a dialog above the login dialog asks whether to merge it with the
+    // current one. Waits until the shopper has answered.
     await waitUntilSyncedOrLate(this.cart, this.events, CART_MS);
     while (this.design.activeDialog && !this.urlDialogs.isUrlDialogOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();
@@ -101,7 +102,7 @@ export class AfterLogin {
     await this.closeLoginDialog();
     if (!this.session.isReloading) {
       const settings = await quietly(this.user.getUserSettings());
-      // If the account can't be loaded, it is unknown whether the phone number still has to be verified.
+      // If the account can't be loaded, it is unknown whether the phone number is verified, so this doesn't ask for it.
       if (settings && !this.session.isReloading && !this.user.isVerified()) await quietly(this.verification.show());
       const { pageToJoin } = this.club;
       if (pageToJoin) leadsTo = { state: pageToJoin, params: { showRegistrationForm: true } };
@@ -110,8 +111,9 @@ export class AfterLogin {
   }
 
   /**
-   * Opens the screen. Without a `state`, leaves that to the code that has asked the shopper to log in on the way to
-   * another screen, if any. If the app is about to reload, stores the screen for the next start, and never settles.
+   * Opens the screen. Without a `state`, does nothing if `Destination` is about to open a screen that the shopper
+   * wanted to see before the login. If the app is about to reload, stores the screen for the next start, and never
+   * settles.
    */
   async openNextScreen({ state, params = {} }: LeadsTo): Promise<void> {
     const { destination } = this;

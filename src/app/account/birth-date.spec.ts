@@ -5,6 +5,6 @@ it.each([
   ['Jerusalem', '1990-04-30T21:00:00.000Z'],
   ['Honolulu', '1990-05-01T10:00:00.000Z'],
   ['the app’s own form', toStoredBirthDate('1990-05-01')],
-])('reads the same birthday from a date that was entered in %s', (_, stored) => {
+])('shows the same birth date, no matter where it was entered (%s)', (_, stored) => {
   expect(toDateFieldValue(stored)).toBe('1990-05-01');
 });

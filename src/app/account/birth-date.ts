@@ -1,8 +1,8 @@
 import { formatMoment } from '../frame/filters/dates';
 
 /**
- * Local midnight is between 13 hours before midnight in UTC (Auckland in summer) and 10 hours after it (Honolulu). If
- * 13 hours are added, the date in UTC is the right one in all these time zones.
+ * Birth dates are stored as local midnight, which is between 13 hours before midnight in UTC (Auckland in summer) and
+ * 10 hours after it (Honolulu). So 13 hours later, the date in UTC is the birth date in all these time zones.
  */
 const EARLIEST_MS = 13 * 3600_000;
 

@@ -19,8 +19,8 @@ export class ChangeSettings {
     const { settings } = this.user;
     const { id } = settings;
     await this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data });
-    // Applies the changes at once, unless another shopper has logged in. If the account can't be reloaded, the next
-    // save would otherwise send the old values.
+    // Applies the changes now, because the account may fail to reload, and the next save would then send the old
+    // values. Skips this if another shopper has logged in.
     if (settings.id === id) Object.assign(settings, changes);
     void this.design.alert('Settings was successfully changed!');
     await this.user.refresh();

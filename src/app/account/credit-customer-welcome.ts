@@ -5,7 +5,7 @@ import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../frame/filters/filters';
 import { QvIcon } from '../frame/icons/icon';
 
-/** Greets a shopper who buys on credit, and says how much is left. */
+/** Greets a shopper who buys on credit, and shows the remaining credit. */
 @Component({
   selector: 'qv-credit-customer-welcome',
   imports: [FILTERS, QvDialog, QvIcon],

@@ -20,18 +20,18 @@ const logOut = async (session: Session) => {
 };
 
 it.each<[string, (session: Session) => unknown, boolean]>([
-  ['is restored', () => undefined, true],
-  ['is restored after a login', () => account.logIn(), true],
-  ['expires after ten minutes', () => vi.advanceTimersByTime(600_000), false],
-  ['is removed by a logout', async session => (await account.logIn(), await logOut(session)), false],
-  ['is removed by dropDraft()', () => dropDraft('passwordMail'), false],
-])('a guest’s draft %s', async (_, pass, isThere) => {
+  ['at once', () => undefined, true],
+  ['after a login', () => account.logIn(), true],
+  ['after ten minutes', () => vi.advanceTimersByTime(600_000), false],
+  ['after a logout', async session => (await account.logIn(), await logOut(session)), false],
+  ['after dropDraft()', () => dropDraft('passwordMail'), false],
+])('restores what a guest has typed, unless it has expired or was removed (%s)', async (_, pass, isThere) => {
   write('Your cashier');
   await pass(account.session);
   expect(found()).toEqual(isThere ? { text: 'Your cashier' } : {});
 });
 
-it('a shopper’s draft is restored after an expired login, but not after a logout', async () => {
+it('restores what a shopper has typed when an expired login is renewed, but not after a logout', async () => {
   await account.logIn();
   write('My order');
   account.session.expireLogin();
@@ -45,7 +45,7 @@ it('a shopper’s draft is restored after an expired login, but not after a logo
   expect([sessionStorage.getItem('drafts'), sessionStorage.getItem('ownDrafts')]).toEqual([null, null]);
 });
 
-it('a shopper’s draft is removed when another shopper logs in, even if the form of the first one is still open', async () => {
+it('removes what a shopper has typed when another shopper logs in while the form is open', async () => {
   await account.logIn();
   write('My order');
   account.request.mockResolvedValueOnce({ userId: 6, token: 't6', isPolicyApproved: true });

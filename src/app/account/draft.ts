@@ -36,9 +36,9 @@ export const getChangedFields = <T extends object>(known: T, form: T): Partial<T
 export const dropDraft = (form: string): void => updateDrafts('drafts', { [form]: undefined });
 
 /**
- * Returns the stored draft of a form. Also stores what `get` returns, without passwords, when the form closes or the
- * app is hidden, because a phone may discard a hidden app. A draft is removed by a logout or when the tab is closed. It
- * stays if a guest logs in, or if a shopper logs in again after an expired login.
+ * Returns the stored draft of a form. When the form closes or the app is hidden, stores a new draft: what `get`
+ * returns, without passwords. (A phone may discard a hidden app.) A logout removes the draft, and so does closing the
+ * tab. A login doesn't, unless the draft belongs to another shopper.
  */
 export function restoreAndKeepDraft<T extends object>(form: string, get: () => T): Partial<T> {
   const session = inject(Session);
@@ -48,7 +48,7 @@ export function restoreAndKeepDraft<T extends object>(form: string, get: () => T
     if (session.logoutCount !== logoutCount) return;
     const now = session.getUserLoginData()?.uid;
     const owner = uid ?? now;
-    // Another shopper has logged in since the form was opened.
+    // Another shopper has logged in since the form was opened, and must not get this draft.
     if (now && owner !== now) return;
     const draft = { at: Date.now(), form: toJsonWithoutPasswords(get()) };
     updateDrafts('drafts', { [form]: owner ? undefined : draft });

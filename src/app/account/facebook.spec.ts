@@ -46,7 +46,7 @@ describe('Facebook', () => {
     ['a refusal', [connected], { response: { error: 'No such account' } }, 'Facebook login failed - No such account'],
     ['an outage', [connected], { response: null }, 'Facebook login failed'],
     ['a plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
-  ])('shows an alert because of %s', async (_case, statuses, failure, text) => {
+  ])('shows an alert if the login fails because of %s', async (_case, statuses, failure, text) => {
     const { facebook, alert, setUserLoginData } = create(statuses, () => Promise.reject(failure));
     await expect(facebook.login()).rejects.toBeTruthy();
     expect(alert.mock.calls).toEqual([[text]]);

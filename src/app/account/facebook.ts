@@ -30,7 +30,10 @@ export class Facebook {
     return !!this.shell?.facebook;
   }
 
-  /** Shows an alert if the login fails. Rejects with undefined if the shopper has cancelled it. */
+  /**
+   * Logs in to Facebook, then to the shop. If that fails, shows an alert and rejects. If the shopper has cancelled,
+   * shows nothing and rejects with undefined.
+   */
   async login(): Promise<void> {
     try {
       const { email, accessToken } = await this.logInToFacebook(this.shell!.facebook!);

@@ -35,12 +35,12 @@ describe('fields of the account forms', () => {
     [isMobilePhone, '050555010', 'Invalid mobile phone'],
     [isMobilePhone, '+972-50-555-0101', undefined],
     [isMobilePhone, '+972-50-555-01011', 'Invalid mobile phone'],
-  ])('checking $1 returns $2', (check, value, problem) => expect(check(value)).toBe(problem));
+  ])('accept only valid values ($1: $2)', (check, value, problem) => expect(check(value)).toBe(problem));
 
   it.each([
     ['0505550101', '050*****01'],
     ['12345', '12345'],
     ['1234', '1234'],
     [undefined, ''],
-  ])('%s is masked as "%s"', (text, shown) => expect(masked(text)).toBe(shown));
+  ])('mask the middle of a phone number (%s: "%s")', (text, shown) => expect(masked(text)).toBe(shown));
 });

@@ -5,7 +5,7 @@ import { today } from './birth-date';
 import { EMAIL } from './login-data';
 import { isPhone } from './phone-parts';
 
-/** Returns a check that a field is filled in. The problem reads "Please enter" and the label. */
+/** Returns a check that a field is filled in. If it is empty, the problem is "Please enter" and the label. */
 export const requiredField =
   (label: string): Check =>
   value =>
@@ -13,7 +13,7 @@ export const requiredField =
 
 /**
  * Returns "Please enter" and the label in the shopper's language. Prefers a translation of the whole text, because a
- * label within a sentence often has another form.
+ * label often has another form within a sentence.
  */
 export function pleaseEnter(label: string): string {
   const whole = `Please enter ${label}`;

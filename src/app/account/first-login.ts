@@ -11,14 +11,15 @@ export class FirstLogin {
   private readonly session = inject(Session);
 
   /**
-   * E-mail address of an attempt that didn't finish. The account or password may exist all the same, because only the
+   * E-mail address of an attempt that may have worked. The account or password may exist already: perhaps only the
    * response was lost, or only the login failed.
    */
   private halfwayEmail?: string;
 
   /**
-   * Calls `make` to create the account or set the password, then logs in. Shows the failure if one of them fails. If
-   * `make` is refused after an unfinished attempt, tries to log in all the same. If that works, returns undefined.
+   * Calls `make`, which creates the account or sets the password, and then logs in. If one of them fails, shows the
+   * failure and rejects. If `make` is refused, but an earlier attempt may have worked, logs in all the same and returns
+   * undefined.
    */
   async runAndLogIn<T>(
     make: () => Promise<T>,
@@ -41,7 +42,8 @@ export class FirstLogin {
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
       if (!isUntold) throw failure;
-      // If this login gets no response either, it is still unknown whether the earlier attempt has worked.
+      // Shows why `make` was refused. But if the login got no response, shows that instead, because it is still unknown
+      // whether the earlier attempt has worked.
       this.showAndThrow(isOutage(failure) ? failure : refusal);
     });
     this.halfwayEmail = undefined;

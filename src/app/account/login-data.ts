@@ -23,7 +23,9 @@ export function toLoginData(data: NewLoginData): Partial<UserLoginData> {
   };
 }
 
-/** Whether the shopper's organisation, role or branches have changed. Much of the loaded data is wrong then. */
+/**
+ * Whether the shopper's organisation, role or branches have changed. If so, much of the loaded data is no longer valid.
+ */
 export function hasOtherOrganization(before: Partial<UserLoginData>, after: Partial<UserLoginData>): boolean {
   const organization = ({ organizationBranches = [], ...login }: Partial<UserLoginData>) =>
     [login.branchKeyOrganization, login.organizationRoleId, ...organizationBranches.map(String).sort()].join();

@@ -10,9 +10,9 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['an alert appears', false, 1],
-  ['no alert appears once the shopper has closed it', true, 0],
-])('if the retailer’s login page doesn’t load, %s', async (_, isClosed, told) => {
+  ['page still open', false, 1],
+  ['page closed', true, 0],
+])('shows an alert if the retailer’s login page doesn’t load while it is open (%s)', async (_, isClosed, told) => {
   const alert = vi.fn();
   let close!: () => void;
   const show = () => new Promise((_resolve, reject) => (close = () => reject()));

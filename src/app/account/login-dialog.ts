@@ -35,7 +35,7 @@ export class LoginDialog {
   /** Set while the retailer's login page is open, and after a login until the next screen has opened. */
   leadingOn?: Promise<void>;
 
-  /** Whether the URL names the login dialog. This is also the case before the dialog is visible. */
+  /** Whether the URL opens the login dialog. Also true while the dialog isn't visible yet. */
   get isInUrl(): boolean {
     return queryOf(this.location.path()).has('loginOrRegister');
   }
@@ -48,8 +48,8 @@ export class LoginDialog {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;
     const external = this.config.retailer?.externalLoginSettings;
     if (external?.isActive) return this.openExternalLogin(external.registrationIframeURL ?? '');
-    // The draft "registering" reopens the registration tab after a reload. A dialog that the shopper opens anew begins
-    // with the login.
+    // The draft "registering" reopens the registration tab after a reload. It is removed here, because a dialog that
+    // the shopper opens begins with the login tab.
     if (!this.isInUrl) dropDraft('registering');
     return this.urlDialogs.setDialogParams({
       loginOrRegister: 1,

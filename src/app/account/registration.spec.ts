@@ -9,9 +9,9 @@ import { Registration } from './registration';
 import { Session } from './session';
 
 it.each([
-  ['is refused', false, ['registrationFail']],
-  ['succeeds, even if a later step fails', true, ['registrationSuccess']],
-])('analytics gets one event for a registration that %s', async (_, isDone, expected) => {
+  ['refused', false, ['registrationFail']],
+  ['successful, but a later step fails', true, ['registrationSuccess']],
+])('analytics gets exactly one event for each registration (%s)', async (_, isDone, expected) => {
   const push = vi.fn();
   let login: object | undefined;
   const reload = vi.fn();
@@ -47,7 +47,7 @@ it.each([
   expect(outcomes).toEqual(expected);
 });
 
-it('after a registration without a response, the next attempt logs in if the password is right', async () => {
+it('if a registration got no response, registering again logs in if the password is right', async () => {
   const failures = [0, 409, 409, 409].map(statusCode => ({ statusCode }));
   const logins = [{ statusCode: 401 }, { statusCode: 0 }];
   const shown: unknown[] = [];
@@ -83,17 +83,17 @@ it('after a registration without a response, the next attempt logs in if the pas
 });
 
 it.each([
-  ['with the invited e-mail address sends the invitation', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
-  ['with another e-mail address sends no invitation', 'dana@shop.example', 'noa@shop.example', '/', undefined],
+  ['invited e-mail address', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
+  ['another e-mail address', 'dana@shop.example', 'noa@shop.example', '/', undefined],
   [
-    'with another e-mail address sends the invitation if that has opened the form',
+    'another e-mail address, but the invitation has opened the form',
     'dana@shop.example',
     'new@shop.example',
     '/?registrationEmail=dana@shop.example',
     'invitation',
   ],
-  ['sends the invitation if no e-mail address is known', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
-])('a registration %s', async (_, invited, email, address, code) => {
+  ['invitation without an e-mail address', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
+])('a registration sends only an invitation for this shopper (%s)', async (_, invited, email, address, code) => {
   const request = vi.fn().mockRejectedValue({ statusCode: 409 });
   TestBed.configureTestingModule({
     providers: [

@@ -68,7 +68,8 @@ export class Registration {
 
   /**
    * Creates the account, logs in, and calls `welcome`. Returns false if anything failed. If the new shopper already has
-   * a loyalty card, the app reloads only after `welcome` and after the cart has been merged.
+   * a loyalty card, the app reloads only after `welcome`, and after the lines have been moved to the new account's
+   * cart.
    */
   async register(user: NewUser, welcome: () => Promise<void>): Promise<boolean> {
     const reload = this.session.holdBackReload();
@@ -101,7 +102,8 @@ export class Registration {
     const create = () =>
       this.api.request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
     const answer = await this.firstLogin.runAndLogIn(create, user);
-    // Removes both kinds of invitation, because they aren't meant for the next shopper who registers on this device.
+    // Removes the invitations from the retailer and from another shopper. They aren't meant for the next shopper who
+    // registers on this device.
     inTab.removeItem('invitedUser');
     for (const key of INVITATION_KEYS) onDevice.removeItem(key);
     this.dataLayer.recordButtonClick('Register successful');
@@ -113,8 +115,8 @@ export class Registration {
   }
 
   /**
-   * Returns the code of the stored invitation if it is meant for the shopper who is registering. Either they have typed
-   * the invited e-mail address, or the invitation has opened this form, where they may type another one.
+   * Returns the code of the stored invitation if it is meant for the shopper who is registering. This is so if they
+   * have typed the invited e-mail address, or if the invitation has opened this form.
    */
   private findInvitationCode(typed: string): string | undefined {
     const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});
@@ -139,7 +141,7 @@ export class Registration {
 
 const INVITATION_KEYS = ['inviteId', 'promotionId'] as const;
 
-/** Returns the invitation from another shopper by which this one has come, if any. */
+/** Returns the stored invitation from another shopper, if there is one. */
 function invitePromotion(): { inviteId: number; promotionId: number } | undefined {
   const [inviteId, promotionId] = INVITATION_KEYS.map(key => Number(onDevice.getItem(key)));
   return inviteId && promotionId ? { inviteId, promotionId } : undefined;

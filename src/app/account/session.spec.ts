@@ -43,14 +43,14 @@ describe('when the login data changes, the app', () => {
   const branches = (...ids: number[]) => ({ organizationBranches: ids.map(id => ({ id })) });
 
   it.each([
-    ['reloads for a new organisation', {}, office, true],
-    ['ignores an organisation of type SIMPLE', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
-    ['ignores a new order of the branches', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
-    ['reloads for another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
-    ['reloads if the organisation has no branches any more', { ...office, ...branches(3) }, office, true],
-    ['reloads for a new loyalty card', {}, { loyaltyClubCardId: '77' }, true],
-    ['ignores the same loyalty card', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
-  ])('%s', (_, before, after, reloads) => {
+    ['new organisation', {}, office, true],
+    ['organisation of type SIMPLE', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
+    ['branches in another order', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
+    ['another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
+    ['no branches any more', { ...office, ...branches(3) }, office, true],
+    ['new loyalty card', {}, { loyaltyClubCardId: '77' }, true],
+    ['same loyalty card', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
+  ])('reloads only for another organisation, branch or loyalty card (%s)', (_, before, after, reloads) => {
     const { reload, session } = account;
     session.setUserLoginData({ uid: 5, token: 't5', ...before });
     vi.clearAllTimers();
@@ -59,7 +59,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
   });
 
-  it('doesn’t reload for a card during withoutReload(), and reloads for others once all callers of putOffReload() allow it', async () => {
+  it('reloads for a new loyalty card only when all callers that hold this back have allowed it', async () => {
     const { reload, session } = account;
     const card = (loyaltyClubCardId: string) => session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId });
     await session.runWithoutReload(async () => card('77'));
@@ -75,7 +75,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).toHaveBeenCalledOnce();
   });
 
-  it('doesn’t reload for the new card of a shopper who has logged out in the meantime', () => {
+  it('doesn’t reload for a new loyalty card if the shopper has logged out in the meantime', () => {
     const { reload, session } = account;
     const [letGo, letGoLater] = [session.holdBackReload(), session.holdBackReload()];
     session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
@@ -101,10 +101,10 @@ describe('when the login data changes, the app', () => {
 });
 
 it.each([
-  ['logs out in another tab, this tab reloads', undefined, 1],
-  ['is replaced by another one in another tab, this tab reloads', { uid: 6, token: 't6' }, 1],
-  ['gets another card in another tab, this tab doesn’t reload', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
-])('if the shopper %s', async (_, login, reloads) => {
+  ['logout', undefined, 1],
+  ['login of another shopper', { uid: 6, token: 't6' }, 1],
+  ['only a new loyalty card', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
+])('a tab reloads when its shopper’s login ends in another tab (%s)', async (_, login, reloads) => {
   const { logIn, reload } = account;
   await logIn();
   localStorage.setItem('userLoginData', JSON.stringify(login ?? null));
@@ -123,7 +123,7 @@ it('"back" from another site reloads the page if the shopper has logged out in t
   expect(reload).toHaveBeenCalledOnce();
 });
 
-it('a tab reloads when another tab removes the data of a shopper whose login the back end has ended', async () => {
+it('a tab reloads when another tab removes the data of the shopper who was logged in', async () => {
   const { logIn, reload, session } = account;
   await logIn();
   session.setUserLoginData();
@@ -135,9 +135,9 @@ it('a tab reloads when another tab removes the data of a shopper whose login the
 });
 
 it.each([
-  ['the same shopper can log in again without a reload', 5, true],
-  ['the login of another shopper clears the data and reloads the app', 6, false],
-])('after the back end has ended a login, %s', async (_, userId, goesOn) => {
+  ['same shopper', 5, true],
+  ['another shopper', 6, false],
+])('after a login has ended, only another shopper’s login clears the data (%s)', async (_, userId, goesOn) => {
   const { logIn, reload, request, session } = account;
   await logIn();
   const cleared = vi.fn();
@@ -151,9 +151,9 @@ it.each([
 });
 
 it.each([
-  ['the same shopper again keeps the stored login until there is a new one', 5, ['t5', 't']],
-  ['another shopper removes the stored login at once', 6, [undefined, 't']],
-])('a link that logs in %s, and repeats a request without a response', async (_, userId, tokens) => {
+  ['same shopper', 5, ['t5', 't']],
+  ['another shopper', 6, [undefined, 't']],
+])('a link with a login removes only another shopper’s stored login at once (%s)', async (_, userId, tokens) => {
   const { logIn, request, session } = account;
   await logIn();
   request
@@ -162,7 +162,7 @@ it.each([
   const kept = () => session.storedLogin?.token;
   const done = session.logInFromLink({ userId, token: 'link' });
   const seen = [kept()];
-  // A refused request of the old login must not end the session in the meantime.
+  // In the meantime, a refused request of the old login must not end the session.
   expect(session.isCurrentToken('Bearer t5')).toBe(false);
   await vi.advanceTimersByTimeAsync(5000);
   await done;
@@ -170,9 +170,9 @@ it.each([
 });
 
 it.each([
-  ['is still there if the same shopper logs in', 5, 'theirs'],
-  ['is removed if another shopper logs in', 6, null],
-])('data from before an expired login %s', async (_, userId, left) => {
+  ['same shopper', 5, 'theirs'],
+  ['another shopper', 6, null],
+])('after an expired login, the stored data stays only for the same shopper (%s)', async (_, userId, left) => {
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
@@ -184,14 +184,14 @@ it.each([
 });
 
 it.each([
-  ['the same shopper keeps their stored data', 5, 'theirs'],
-  ['another shopper removes the stored data', 6, null],
-])('a link that logs in %s', async (_, userId, left) => {
+  ['same shopper', 5, 'theirs'],
+  ['another shopper', 6, null],
+])('a login in the URL removes only another shopper’s stored data (%s)', async (_, userId, left) => {
   const { config, logIn, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
   config.loginAsData = { token: 'link', userId };
-  // Loading the shopper's account does the same.
+  // This is what happens when the shopper's account has been loaded.
   session.setUserLoginData({ uid: userId, token: 'link' });
   expect(localStorage.getItem('newAddress')).toBe(left);
   expect(session.storedLogin?.uid).toBe(userId);
@@ -207,11 +207,11 @@ describe('logging out', () => {
   });
 
   it.each<[string, { failure?: object; token?: string; answers: object[] }, number, boolean]>([
-    ['is completed at the next start if the page was closed during it', { answers: [{ success: true }] }, 2, false],
-    ['is repeated at the next start until it succeeds', { answers: [{ statusCode: 0 }, { success: true }] }, 3, false],
-    ['that was interrupted doesn’t end a newer login at the next start', { token: 'later', answers: [] }, 1, true],
-    ['isn’t repeated if the shopper has seen that it failed', { failure: { statusCode: 500 }, answers: [] }, 1, true],
-  ])('%s', async (_, { failure, token, answers }, asked, isLoggedIn) => {
+    ['the page was closed', { answers: [{ success: true }] }, 2, false],
+    ['there is no network at first', { answers: [{ statusCode: 0 }, { success: true }] }, 3, false],
+    ['but not if there is a newer login', { token: 'later', answers: [] }, 1, true],
+    ['but not if the shopper has seen that it failed', { failure: { statusCode: 500 }, answers: [] }, 1, true],
+  ])('is completed later if it was interrupted (%s)', async (_, { failure, token, answers }, asked, isLoggedIn) => {
     const { config, logIn, request, session } = account;
     await logIn();
     request.mockClear();
@@ -238,7 +238,7 @@ describe('logging out', () => {
     expect(request).not.toHaveBeenCalled();
   });
 
-  it('invalidates the token at once, and doesn’t end another shopper’s login if the response is late', async () => {
+  it('invalidates the token at once, and a late response doesn’t end the next login', async () => {
     const { logIn, request, session } = account;
     await logIn();
     let answer!: (body: object) => void;
@@ -258,7 +258,7 @@ describe('logging out', () => {
     ['true', 'false'],
     ['false', 'false'],
     [null, null],
-  ])('changes the stored note that the shopper has just registered from %s to %s', async (before, after) => {
+  ])('marks a newly registered shopper as no longer new (stored value: %s, then %s)', async (before, after) => {
     const { logIn, request, session } = account;
     await logIn();
     if (before) localStorage.setItem('isFirstUserLogin', before);
@@ -268,9 +268,9 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['opens the home screen', '', ['app.home']],
-    ['keeps a category open that the shopper has opened in the meantime', '/categories/2/products', []],
-  ])('%s', async (_, next, opened) => {
+    ['no other screen', '', ['app.home']],
+    ['another category', '/categories/2/products', []],
+  ])('opens the home screen, unless the shopper has opened another screen meanwhile (%s)', async (_, next, opened) => {
     const { go, logIn, request, session } = account;
     const location = TestBed.inject(Location);
     location.go('/categories/1/products');

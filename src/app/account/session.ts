@@ -54,8 +54,7 @@ const PATIENCE = 5000;
 const SIGN_ON_MS = 15_000;
 
 /**
- * Whether a login has failed because the account must first be activated or migrated. The central alert offers to do
- * so.
+ * Whether a login has failed because the account must first be activated or migrated. `alertFailure` offers to do that.
  */
 function isHelpOffered(failure: unknown): boolean {
   const { response } = failure as Partial<RequestError>;
@@ -99,7 +98,7 @@ export class Session {
   private readonly state = inject(StateService);
   /** How many callers are holding back the reload that follows a new loyalty card. */
   private holdingReload = 0;
-  /** Whether there is a new card, and the reload only waits for the last of these callers. */
+  /** Whether the app has to reload for a new loyalty card as soon as no caller holds that back. */
   private isReloadDue = false;
   /**
    * Settles when the login from a link has succeeded or failed. Code that may ask the shopper to log in waits for this
@@ -116,13 +115,13 @@ export class Session {
    * login has ended.
    */
   isReloading = false;
-  /** The logout in progress, and the token that it ends. */
+  /** The logout in progress, with the token of the login that it ends. */
   private leaving?: { token: string; done: Promise<void> };
   /** Id of the shopper whose data this tab shows. */
   private uid = this.getUserLoginData()?.uid;
 
   constructor() {
-    // A logout in another tab is valid here, too. Removes what this tab has stored for that shopper.
+    // If the shopper has logged out in another tab, removes what this tab has stored for them.
     if ((inTab.getItem('logouts') ?? '') !== this.logoutCount) this.clearTab();
     // Reloads this tab if its shopper has logged out in another tab. Otherwise, the next shopper's account could get
     // what this tab saves.
@@ -135,7 +134,7 @@ export class Session {
     addEventListener('pageshow', ({ persisted }) => persisted && reloadIfLoggedOut());
   }
 
-  /** Changes with each logout. Drafts from before a logout aren't stored any more. */
+  /** Changes with each logout. A form that was opened before a logout doesn't store its draft any more. */
   get logoutCount(): string {
     return onDevice.getItem('logouts') ?? '';
   }
@@ -157,10 +156,7 @@ export class Session {
     return this.storedLogin;
   }
 
-  /**
-   * The login that is stored on the device. The current login is another one if the app was opened by a link that
-   * contains a login.
-   */
+  /** The login that is stored on the device. If the URL contains a login, the current login may be another one. */
   get storedLogin(): UserLoginData | undefined {
     const kept = tryParseJson<UserLoginData | undefined>(onDevice.getItem(LOGIN_KEY), undefined);
     // Old versions of the app may have stored the id as a text.
@@ -168,7 +164,7 @@ export class Session {
   }
 
   /**
-   * Whether the current login comes from a link and isn't stored yet. It is stored once the shopper's account has been
+   * Whether the current login comes from the URL and isn't stored yet. It is stored once the shopper's account has been
    * loaded.
    */
   get isLoginOnlyFromLink(): boolean {
@@ -188,10 +184,10 @@ export class Session {
     const isOtherShopper = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
     const isOther = isLogin && isOtherShopper(before.uid ?? former);
     if (isOther) this.clearAndEmitLogout();
-    // A login from a link comes without `isLogin`, but may belong to another shopper than the stored data.
+    // A login in the URL is stored without `isLogin`, but may belong to another shopper than the stored data.
     else if ([this.storedLogin?.uid, former].some(isOtherShopper)) this.clearShopperData();
-    // The login of another shopper has expired. Only the data that was kept for them has to go, because the rest comes
-    // from a guest.
+    // Another shopper's login has expired on this device. Removes only what was kept for their next login. All other
+    // data is from a guest.
     else if (isOtherShopper(expired)) removeStoredData('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
@@ -208,8 +204,8 @@ export class Session {
   }
 
   /**
-   * Removes the stored login without telling the back end. The cart and an unfinished checkout stay stored for the same
-   * shopper.
+   * Removes the stored login without telling the back end. The cart and an unfinished checkout stay stored, in case the
+   * same shopper logs in again.
    */
   removeStoredLogin(): void {
     const uid = this.getUserLoginData()?.uid;
@@ -341,7 +337,7 @@ export class Session {
 
   /**
    * Holds back the reload that follows a new loyalty card until the returned function is called. So the shopper can
-   * first read what the club says. If several callers hold it back, the last one reloads the app.
+   * first read what the club says. If several callers hold it back, the app reloads when the last one allows it.
    */
   holdBackReload(): () => void {
     const before = this.getUserLoginData() ?? {};
@@ -357,8 +353,8 @@ export class Session {
   }
 
   /**
-   * Logs out. If this completes an interrupted logout, shows no failures, and leaves it to the next
-   * `completeInterruptedLogout` after an outage.
+   * Logs out. If `isTakenUp` is set, failures aren't shown, and after an outage, the next `completeInterruptedLogout`
+   * tries again.
    */
   private async endSession(token: string, isTakenUp: boolean): Promise<void> {
     const path = pathOf(this.location.path());
@@ -377,13 +373,13 @@ export class Session {
       answer = { success: true };
     } finally {
       this.leaving = undefined;
-      // If the page is closing, its request is cancelled and this timeout never runs. Then `completeInterruptedLogout`
-      // completes the logout after the next start.
+      // If the page is closing, its request is cancelled and this timeout never runs. In that case,
+      // `completeInterruptedLogout` completes the logout after the next start.
       if (!isOpen) setTimeout(() => onDevice.removeItem(LEAVING_KEY));
     }
     // Another shopper may have logged in in the meantime.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
-    // If the login came from a link, the URL still contains it, and the app has to reload without it.
+    // If the URL contains this login, the app has to reload without it.
     const isLinked = !!this.config.loginAsData.token;
     this.isReloading ||= isLinked;
     this.setUserLoginData();
@@ -441,7 +437,7 @@ export class Session {
       inTab.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
     this.isReloading = true;
-    // Doesn't repeat the reload, because on a slow connection that would cancel the page that is already loading.
+    // Reloads only once. On a slow connection, a second reload would cancel the page that is already loading.
     setTimeout(() => this.reloader.reload(), 50);
   }
 }

@@ -58,7 +58,7 @@ export interface Phone {
   phoneNumber?: string;
   countryCode?: string;
   areaCode?: string;
-  /** The number without its area code. */
+  /** The number without its country and area codes. */
   customPhoneNumber?: string;
   customValidated?: boolean;
 }
@@ -121,7 +121,7 @@ export interface UserLoyaltyClub {
   /** Absent until there is a card. */
   loyaltyCardId?: string;
   loyaltyClubExpiration?: string;
-  /** Empty until the membership is verified. 1 if the member still has to identify with the card. */
+  /** Null if the shopper still has to register, and 1 if they still have to identify with their card. */
   loyaltyVerificationStatus?: number | null;
   /** How many points are redeemed in the current cart. */
   redeemedPointsAmount?: number;
@@ -134,7 +134,7 @@ export interface UserSettings {
   firstName?: string;
   lastName?: string;
   dateOfBirth?: string | null;
-  /** 1 male, 2 female, 3 other. */
+  /** 1 male, 2 female, 3 prefers not to say. */
   gender?: number | null;
   allowSendPromotions?: boolean;
   policyApprovalTime?: string | null;

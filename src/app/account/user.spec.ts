@@ -18,7 +18,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 describe("the shopper's account", () => {
-  it('is loaded once for several callers, and updated in place', async () => {
+  it('is requested once for several callers, and always returned as the same object', async () => {
     const { logIn, request } = account;
     await logIn();
     request.mockResolvedValueOnce({ firstName: 'Dana', points: 3 }).mockResolvedValueOnce({ firstName: 'Dan' });
@@ -32,7 +32,7 @@ describe("the shopper's account", () => {
   it.each([
     ['the shopper has logged out', () => session.setUserLoginData()],
     ['another shopper has logged in', () => session.setUserLoginData({ uid: 6, token: 't6' })],
-  ])('is ignored if it arrives after %s', async (_, change) => {
+  ])('is ignored if it arrives too late (%s)', async (_, change) => {
     const { logIn, request } = account;
     await logIn();
     let answer!: (record: unknown) => void;
@@ -66,7 +66,7 @@ describe("the shopper's account", () => {
     expect(await user.getKnownUserSettings()).toMatchObject({ id: 5 });
   });
 
-  it('logs the shopper out if the back end says that they aren’t verified', async () => {
+  it('isn’t available to an unverified shopper, who is logged out', async () => {
     const { go, logIn, request } = account;
     await logIn();
     request
@@ -77,7 +77,7 @@ describe("the shopper's account", () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
-  it('sets the first club’s loyalty card, the remaining credit, and the area if none is chosen', async () => {
+  it('sets the loyalty card, the remaining credit, and the area if none is chosen', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -94,7 +94,7 @@ describe("the shopper's account", () => {
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
 
-  it('doesn’t set an area to which only another branch delivers', async () => {
+  it('doesn’t set the area if the chosen branch doesn’t deliver there', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -103,7 +103,7 @@ describe("the shopper's account", () => {
     expect(config).not.toMatchObject({ branchAreaId: 201 });
   });
 
-  it('opens one consent dialog if the retailer requires consent, even if it is loaded twice', async () => {
+  it('opens the consent dialog only once, even if it is loaded twice', async () => {
     const { config, dialog, logIn, request } = account;
     config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
     dialog.mockReturnValue(new Promise(() => undefined));

@@ -15,8 +15,8 @@ import type { UserLoginData, UserSettings } from './types';
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * The shopper's account was reloaded in the background. Forms with its data load it again, unless the shopper has
-     * changed something in them.
+     * The shopper's account was reloaded in the background. Forms that show its data fill in the new values, unless the
+     * shopper has changed something in them.
      */
     'user.renewed': void;
   }
@@ -61,8 +61,8 @@ export class User {
   }
 
   /**
-   * Reloads the account when the shopper's credit or points may have changed. Shows a failure only if the account was
-   * never loaded before.
+   * Reloads the account, for example because the shopper's points may have changed. Never rejects. Shows a failure only
+   * if the account was never loaded before.
    */
   async refresh(): Promise<void> {
     await quietly(this.getUserSettings(true, { fireAndForgot: !!this.settings.id }));
@@ -150,7 +150,8 @@ export class User {
 
   private loadAndCache(options?: ApiOptions): Promise<UserSettings> {
     const reading = (this.reading = this.loadSettings(options));
-    // Forgets the failure, because a guest may log in in another tab. That login is valid here, too.
+    // Doesn't cache a failure, because a guest may log in in another tab, and the next call then has to load the
+    // account.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
   }

@@ -50,7 +50,7 @@ async function open(setup: AddressSetup, address: Address, addressDetails?: obje
 
 const own: AddressSetup = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true };
 
-it('a changed address appears in the shopper’s account only once it is saved', async () => {
+it('an edited address changes the shopper’s account only when it is saved', async () => {
   const { section, type, save, sent, settings, update } = await open(own, { id: 7, city: 'Haifa', text1: 'Herzl 5' });
   expect(save()).toBeNull();
   await type('addressText-input', 'Herzl 7');
@@ -58,7 +58,7 @@ it('a changed address appears in the shopper’s account only once it is saved',
   save()!.click();
   await update();
   expect(sent()).toEqual([{ addresses: [expect.objectContaining({ id: 7, city: 'Haifa', text1: 'Herzl 7' })] }]);
-  // Here, the account isn't reloaded after saving. The form must keep the new address all the same.
+  // This test's account isn't reloaded after saving. The form must keep the new address all the same.
   expect(section.userAdress.text1).toBe('Herzl 7');
 });
 
@@ -72,7 +72,7 @@ it('the form keeps a changed address if saving it fails', async () => {
   expect(save()).not.toBeNull();
 });
 
-it('a pin without a house number is saved as one line with the street and number that the shopper adds', async () => {
+it('if a pin on the map has no house number, the typed street and number are saved as one line', async () => {
   const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
   const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
   const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
@@ -89,7 +89,7 @@ it('a pin without a house number is saved as one line with the street and number
   expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
 });
 
-it('only the retailer’s own form refuses an address that the maps service doesn’t know', async () => {
+it('an address that the maps service doesn’t know is refused only in the retailer’s own form', async () => {
   const settings = { isAddressVerificationEnabled: true };
   const { fixture, request } = create({ ...own, settings }, { city: 'Haifa', text1: 'Herzl 5' });
   const section = fixture.componentInstance;
@@ -101,7 +101,7 @@ it('only the retailer’s own form refuses an address that the maps service does
   expect(request.mock.calls.some(([{ data }]) => data)).toBe(false);
 });
 
-it('a stored city that is no longer offered isn’t removed until the shopper changes the address', async () => {
+it('a stored city that is no longer offered stays until the shopper changes the address', async () => {
   const address = { city: 'Atlantis', street: 'Herzl' };
   const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;
   await section.load();
@@ -111,7 +111,7 @@ it('a stored city that is no longer offered isn’t removed until the shopper ch
   expect([section.isChanged, section.userAdress]).toEqual([true, { street: 'Jaffa' }]);
 });
 
-it('coordinates aren’t sent with a changed address if the retailer doesn’t verify addresses', async () => {
+it('a changed address is sent without coordinates if the retailer doesn’t verify addresses', async () => {
   const address = { city: 'Haifa', text1: 'Herzl 5', lat: 1, lng: 2, externalPlaceId: 'old' };
   const { componentInstance: section } = create({ ...own, settings: {} }, address).fixture;
   await section.load();

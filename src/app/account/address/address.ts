@@ -23,8 +23,8 @@ import { restoreAndKeepOverMap } from '../over-map';
 import { User } from '../user';
 
 /**
- * The address section of the account. If the retailer has set up its own address form, the section saves the address
- * itself. The app's own form is saved together with the personal details:
+ * The address section of the account. If the retailer has set up its own address form, this section saves the address
+ * itself. Otherwise, the caller saves it together with the personal details:
  *
  *     <account-address #address [addressDetails]="..." (pinned)="open()" (save)="saveMembershipInfo()" />
  *
@@ -47,13 +47,13 @@ export class AccountAddress implements OnInit {
   /** The stored address that was last loaded into the form, as JSON. */
   private loaded?: string;
 
-  /** Whether the caller is saving the app's own form. */
+  /** Whether the caller is saving. The form can't be edited in the meantime. */
   readonly isBusy = input(false);
   /** The address that the shopper has marked on the phone app's map, as JSON. */
   readonly addressDetails = input<string | null>();
   /** Emitted when the address from the map has been filled in, so that the caller can open this section. */
   readonly pinned = output();
-  /** Emitted when the shopper submits the app's own form, which the caller has to save. */
+  /** Emitted when the shopper submits an address that the caller has to save. */
   readonly save = output();
 
   /** What the shopper had typed before they opened the phone app's map. */
@@ -105,14 +105,14 @@ export class AccountAddress implements OnInit {
   }
 
   /**
-   * Whether the shopper has changed the address. An unchanged one isn't sent: a stored city that is no longer offered
-   * is missing in the form, and would be lost.
+   * Whether the shopper has changed the address. An unchanged address must not be sent: if its city is no longer
+   * offered, the form doesn't contain it, and the stored city would be lost.
    */
   get isChanged(): boolean {
     return this.form.isChanged;
   }
 
-  /** Saves the retailer's own form. If that fails, the form keeps what was typed. */
+  /** Saves the address from the retailer's own form. If that fails, the form keeps what was typed. */
   protected readonly saveAddress = task(async () => {
     if (!this.isChanged || !(await this.validateAndRefresh()) || !(await this.checkWithMapsService())) return;
     const addresses = [this.userAdress];
@@ -122,8 +122,7 @@ export class AccountAddress implements OnInit {
   });
 
   /**
-   * Returns whether the address is filled in correctly. If not, shows the problems and focuses the first field with
-   * one.
+   * Returns whether the address is filled in correctly. If not, shows the problems and focuses the first wrong field.
    */
   async validateAndRefresh(): Promise<boolean> {
     this.form.showErrors = true;
@@ -135,8 +134,8 @@ export class AccountAddress implements OnInit {
   }
 
   /**
-   * Returns whether the maps service knows the address. Also returns false if the shopper has just been asked for a
-   * missing house number. The app's own form doesn't check this.
+   * Returns whether the maps service knows the address. If the house number is missing, asks the shopper for it once,
+   * and returns false. Only addresses from the retailer's own form are checked like this.
    */
   private async checkWithMapsService(): Promise<boolean> {
     const unknown = await this.form.verifyWithMaps();

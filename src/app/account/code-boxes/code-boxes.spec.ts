@@ -56,7 +56,7 @@ describe('CodeBoxes', () => {
     expect(document.activeElement).toBe(boxes[1]);
   });
 
-  it('takes a whole code that is pasted or filled in, but only if it has the right length', () => {
+  it('accepts a pasted or filled-in code only if it has the right length', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => undefined);
     const { host, enter, paste, shown } = open();
     paste('12345');

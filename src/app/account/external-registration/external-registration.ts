@@ -41,7 +41,7 @@ export class ExternalRegistrationIFrameCtrl {
     else if (data.isAbortedByUser) this.dialog.cancel();
   }
 
-  /** Logs the shopper in here, too, by reloading the app with the login in its URL. */
+  /** Also logs the shopper in to the app, by reloading it with the login in its URL. */
   private reloadWithLogin({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
     // `reloadAt` replaces the current entry of the browser's history, so that no entry contains the token.

@@ -47,7 +47,7 @@ export class ForgottenPasswordCtrl {
   protected resetCode = '';
   protected email = '';
   protected readonly chosen = { password: '', confirmPassword: '' };
-  /** Whether a code was sent, or came with the link. The form for the new password is shown then. */
+  /** Whether to show the form for the new password, because a code was sent or is in the URL. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
 

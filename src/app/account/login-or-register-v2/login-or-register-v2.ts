@@ -73,7 +73,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   protected registrationConsents: Consent[] = [];
   protected completion?: Completion;
   protected completionConsents: Consent[] = [];
-  /** Whether to ask the shopper if they want to log out, instead of entering the missing details. */
+  /** Whether the form for missing details asks if the shopper really wants to log out. */
   protected toggleCloseConfirmation = false;
   private leadsTo: LeadsTo = {};
 
@@ -216,8 +216,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   /**
-   * Sends the missing details to the loyalty club. Sends a password only if the club's form asks for one, because
-   * otherwise it is the one with which the shopper has logged in.
+   * Sends the missing details to the loyalty club. Sends the password only if the club's form asks for one. Otherwise,
+   * it is the one with which the shopper has logged in.
    */
   private async joinClub(fields: ShownField[]): Promise<void> {
     const { password, confirmPassword, email, ...user } = this.user;
@@ -229,8 +229,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       url: '/v2/retailers/:rid/users/:uid/loyalty-clubs/_extended-registration',
       data: {
         ...user,
-        // After a login with a code, no e-mail address was typed. An empty one would replace the one in the shopper's
-        // account.
+        // Leaves out an empty e-mail address, because it would replace the one in the shopper's account. It is empty
+        // after a login with a code.
         email: email || undefined,
         ...(fields.some(({ model }) => model === 'password') && { password, confirmPassword }),
         firstName,

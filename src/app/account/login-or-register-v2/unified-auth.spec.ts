@@ -10,10 +10,10 @@ const fieldsOf = (...fields: Partial<RegistrationField>[]) =>
   registrationFields({ signupForm: { selectedRegistrationFormFields: fields as RegistrationField[] } });
 
 it.each([
-  ['the club that the retailer has chosen', 7, 'seven'],
-  ['the first club with such settings, if none is chosen', undefined, 'five'],
-  ['no club, if the chosen one has no such settings', 3, undefined],
-])('the login dialog uses the settings of %s', (_, selectedClubForUnifiedAuth, title) => {
+  ['a club is chosen', 7, 'seven'],
+  ['none is chosen', undefined, 'five'],
+  ['the chosen club has no such settings', 3, undefined],
+])('uses the login settings of the chosen club, or else of the first (%s)', (_, selectedClubForUnifiedAuth, title) => {
   const auth = (text: string) => ({ unifiedAuth: { loginForm: { titleColor: text } } });
   const loyaltyClubs = { 7: auth('seven'), 3: {}, 5: auth('five') };
   const retailer = { loyaltyClubDrivers: [{ id: 1, clientConfig: { loyaltyClubs, selectedClubForUnifiedAuth } }] };
@@ -30,11 +30,11 @@ it.each([
   [{ model: 'gender', isRequired: true }, 0, undefined],
   [{ model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } }, '12a', 'Digits'],
   [{ model: 'code', match: { regexp: '(', errorMessage: 'Digits' } }, '12a', undefined],
-])('the field %o with the value "%s" has the problem: %s', (field, value, problem) => {
+])('checking a registration field finds invalid values (%o, "%s", problem: %s)', (field, value, problem) => {
   expect(fieldsOf(field)[0].check(value as string)).toBe(problem);
 });
 
-describe('the form for missing details has the right fields and values', () => {
+describe('the form for missing details', () => {
   const all = fieldsOf(
     { model: 'firstName', isMandatory: true },
     { model: 'email', isMandatory: true },
@@ -51,7 +51,7 @@ describe('the form for missing details has the right fields and values', () => {
 
   it.each<[string, Incomplete, number, string, string[], string[], object]>([
     [
-      'a new shopper with a code by e-mail, without the consent from an earlier attempt',
+      'new shopper with a code by e-mail',
       { type: 'newUser' },
       EMAIL,
       'typed',
@@ -60,7 +60,7 @@ describe('the form for missing details has the right fields and values', () => {
       { email: 'typed', password: '' },
     ],
     [
-      'a shopper with a code by phone who isn’t in the club',
+      'shopper with a code by phone who isn’t in the club',
       { type: 'siteUserButNotLoyaltyMember', settings: { phones } as never },
       PHONE_NUMBER,
       '051',
@@ -69,7 +69,7 @@ describe('the form for missing details has the right fields and values', () => {
       { ...user, phoneNumber: '051', policyApproval: false },
     ],
     [
-      'a club member without an account in the shop',
+      'club member without an account in the shop',
       {
         type: 'loyaltyMemberButNotSiteMember',
         loyaltyData: { firstName: 'Ruth', email: '', phoneNum: '052', personalId: '1', birthDate: '1961-09-03T00:00' },
@@ -80,7 +80,7 @@ describe('the form for missing details has the right fields and values', () => {
       ['firstName', 'phoneNumber', 'birthDate'],
       { ...user, firstName: 'Ruth', phoneNumber: '052', birthDate: '1961-09-03' },
     ],
-  ])('for %s', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
+  ])('asks for what is unknown (%s)', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
     const form = prepareCompletionForm(shopper, all, user, { otpOptionSelected, otpPhoneOrEmail } as never);
     expect(form.fields.map(({ model }) => model)).toEqual(models);
     expect(form.locked).toEqual(locked);

@@ -11,7 +11,7 @@ const {
   ENTER_FACEBOOK_REGISTRATION_FORM,
 } = LOGIN_OR_REGISTER_SCREENS;
 
-/** Views that open once the shopper has chosen how to log in. They don't offer other ways. */
+/** Views that open once the shopper has chosen how to log in. They don't offer other ways to log in. */
 const ON_THE_WAY: LoginOrRegisterScreen[] = [
   ENTER_CODE_TO_VALIDATE,
   CHOOSE_UNIQUE_EMAIL,

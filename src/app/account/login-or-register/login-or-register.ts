@@ -119,8 +119,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   /**
-   * Opens a tab. The login tab shows the view that the shopper has left there. If that was a login with a code, "back"
-   * returns from the registration to it.
+   * Opens a tab. If the shopper opens the registration tab during a login with a one-time code, "back" and the login
+   * tab return to that login.
    */
   protected set tab(tab: Tab | undefined) {
     const { curLoginType, views } = this;

@@ -24,8 +24,8 @@ export class Welcome {
   private readonly verification = inject(UserVerificationDialog);
 
   /**
-   * Greets a shopper who has just registered. If there is a loyalty club to offer, returns a function that does so.
-   * Call it when the login dialog has closed.
+   * Greets a shopper who has just registered. If there is a loyalty club to offer, returns a function that offers it.
+   * Call that function when the login dialog has closed.
    */
   async greetNewShopper(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);

@@ -41,8 +41,8 @@ export class PaymentMethods {
   readonly user = input.required<UserSettings>();
 
   /**
-   * Whether there is anything to show. The settings are a parameter, because the account screen calls this before the
-   * input `user` is set.
+   * Whether there is anything to show. The shopper's account is a parameter, because the account screen calls this
+   * before the input `user` is set.
    */
   hasContentFor({ paypalAccounts }: UserSettings): boolean {
     return this.withSavedCreditCards || !!paypalAccounts?.length;
@@ -93,7 +93,7 @@ export class PaymentMethods {
       await send();
     } catch {
       // The shopper has already been shown the failure. Reloads the account, because the entry may be gone all the
-      // same: the response was lost, or another device has removed it.
+      // same: perhaps only the response was lost, or another device has removed the entry.
       await quietly(this.users.getUserSettings(true, { hideError: true }));
     } finally {
       this.removing.delete(item);

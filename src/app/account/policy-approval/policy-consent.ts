@@ -32,8 +32,8 @@ export class PolicyConsent {
   }
 
   /**
-   * Opens the dialog if `mode` is how the retailer asks for consent. Also opens it again after a reload, if the shopper
-   * hadn't closed it. Does nothing if it is already open.
+   * Opens the dialog if the retailer has chosen this `mode`, or if the page was reloaded while the dialog was open. On
+   * a screen in `NOT_OVER`, waits until the shopper leaves it. Does nothing if the dialog is already open.
    */
   askIfDue(userId: number, mode: number): void {
     const wanted = this.config.retailer?.policyEnforcementModeId;

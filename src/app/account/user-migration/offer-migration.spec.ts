@@ -16,7 +16,7 @@ afterEach(() => {
   delete qv.mobileData.retailer;
 });
 
-it('the offer stays hidden once it was closed twice, even if the dialog opens again for a known account', async () => {
+it('after the offer to take over a former account was closed twice, it stays hidden', async () => {
   TestBed.configureTestingModule({
     providers: [
       { provide: MDesign, useValue: { dialog: async () => undefined } },
@@ -35,7 +35,7 @@ it.each([
   { to: 'a guest who declined', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
   { to: 'a shopper', login: {}, offered: false },
   { to: 'a guest if the retailer has no former shop', isActive: 'false', offered: false },
-])('migrating a former account is offered to $to: $offered', async ({ record, login, isActive = 'true', offered }) => {
+])('offers guests their old account unless declined ($to)', async ({ record, login, isActive = 'true', offered }) => {
   qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as unknown as RetailerSettings;
   if (record) {
     const initialTime = record.initialTime && Date.now() + record.initialTime;

@@ -26,8 +26,8 @@ export class UserMigrationDialog {
   }
 
   /**
-   * Opens the dialog. `email` is set if the shopper has tried to log in or register with the address of a former
-   * account.
+   * Opens the dialog. `email` is the e-mail address of a former account, if the shopper has tried to log in or register
+   * with it.
    */
   async show(email?: string): Promise<void> {
     const load = () => import('./user-migration').then(m => m.UserMigrationCtrl);

@@ -29,11 +29,11 @@ async function open(record: object, template: string, request?: () => Promise<un
 }
 
 it.each([
-  ['the phone number to a shopper who hasn’t got a code yet', { verificationStatusId: 1, phones }, 'phone 0504'],
-  ['the field for a valid code', { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones }, 'code'],
-  ['the phone field if a code expired', { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) }, 'phone '],
-  ['a confirmation to a shopper who is already verified', { verificationStatusId: 3 }, 'done'],
-])('the verification dialog shows %s', async (_, record, shown) => {
+  ['no code sent yet', { verificationStatusId: 1, phones }, 'phone 0504'],
+  ['valid code sent', { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones }, 'code'],
+  ['code expired', { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) }, 'phone '],
+  ['already verified', { verificationStatusId: 3 }, 'done'],
+])('the verification dialog opens at the step that the shopper has reached (%s)', async (_, record, shown) => {
   const { nativeElement } = await open(
     record,
     `{{ isVerified ? 'done' : codeSent ? 'code' : 'phone ' + phoneNumber }}`,
@@ -42,10 +42,10 @@ it.each([
 });
 
 it.each([
-  ['the code as wrong if the back end refuses it', 400, 2, 'wrong'],
-  ['no result if the request gets no response', 0, 2, 'open'],
-  ['a confirmation if the code was accepted, but the response was lost', 0, 3, 'done'],
-])('after a code is entered, the dialog shows %s', async (_, statusCode, verificationStatusId, shown) => {
+  ['refused', 400, 2, 'wrong'],
+  ['no response', 0, 2, 'open'],
+  ['accepted, but the response was lost', 0, 3, 'done'],
+])('the dialog shows whether the entered code is valid (%s)', async (_, statusCode, verificationStatusId, shown) => {
   const record = { verificationStatusId: 2, phones };
   const template = `<button (click)="code = '123456'; verify()"></button>{{ isVerified ? 'done' : verifyError ? 'wrong' : 'open' }}`;
   const fixture = await open(record, template, async () => {

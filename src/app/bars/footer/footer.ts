@@ -83,7 +83,8 @@ export class AppFooter {
 
   constructor() {
     if (this.config.hasFourItemFooter) void this.checkForSpecials();
-    // If the window becomes wider or narrower, this component is destroyed and another one created.
+    // Removes the listeners together with the component, because another one replaces it when the window gets wide or
+    // narrow.
     const destroyed = inject(DestroyRef);
     this.events.on('cart.hideCartPage', () => (this.isHide = true), destroyed);
     destroyed.onDestroy(inject(TransitionService).onStart({}, () => void (this.isHide = false)) as () => void);
@@ -168,7 +169,7 @@ export class AppFooter {
 
   /**
    * Converts a configured shortcut to an item of the bar. Only the phone app can scan barcodes, so elsewhere the
-   * retailer may replace the scanner by another item.
+   * retailer may show the cart in place of the scanner.
    */
   private renderItemFooter(shortcut: Shortcut): Item {
     const scans = shortcut.shortcutTo === 'scanner-cart';

@@ -114,7 +114,8 @@ export class AppHeader {
     const shop = shopTitle();
     const own = tryParseJson<Record<number, string>>(retailer?.settings.searchText, {})[language.id];
     if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
-    // In a right-to-left language, a long text would hide the beginning of a name in Latin letters.
+    // In a right-to-left language, a long text would hide the beginning of a name in Latin letters, so the name is left
+    // out.
     const isCut = !this.isHome && language.direction === 'rtl' && /[a-z]/i.test(shop);
     return shop && !isCut ? translate('Search {name}').replace('{name}', () => shop) : translate('Search');
   }

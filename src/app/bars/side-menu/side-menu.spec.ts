@@ -38,7 +38,7 @@ describe('the side menu', () => {
     { name: 'a member', loyaltyClubId: 70, loyaltyClubDriverId: 7 as const, greeted: true },
     { name: 'a member of another club', loyaltyClubId: 71, loyaltyClubDriverId: 7 as const, greeted: false },
     { name: "a member of another provider's club", loyaltyClubId: 70, loyaltyClubDriverId: 8 as const, greeted: false },
-  ])('shows the greeting of a cashback club to $name: $greeted', ({ loyaltyClubId, loyaltyClubDriverId, greeted }) => {
+  ])('greets only the members of a cashback club ($name)', ({ loyaltyClubId, loyaltyClubDriverId, greeted }) => {
     const retailer = { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] } as RetailerSettings;
     const found = cashbackClub({ loyaltyClubs: [{ id: 5, loyaltyClubId, loyaltyClubDriverId }] }, retailer);
     expect(found?.menu).toBe(greeted ? menu : undefined);

@@ -203,7 +203,7 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected setLanguage(language: Language): void {
-    // If the texts can't be loaded, the error handler shows the same alert as for missing code.
+    // If the texts can't be loaded, the error handler shows the same alert as when code can't be loaded.
     this.config
       .setLanguage(language, true)
       .catch(error => this.errors.handleError(error))

@@ -150,8 +150,8 @@ export class ContactUsCtrl {
   }
 
   /**
-   * Returns the part of the retailer's design in the shopper's language, or else in the retailer's or any other
-   * language. Without it, the shopper couldn't send a message.
+   * Returns texts of the retailer's design in the shopper's language. If there are none, returns those in the
+   * retailer's or any other language, because without them, the shopper couldn't send a message.
    */
   private inShoppersLanguage<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;

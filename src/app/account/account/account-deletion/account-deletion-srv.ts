@@ -10,7 +10,7 @@ export interface AccountDeletionStatus {
   numOfDaysUntilDeletion: number;
 }
 
-/** Sends the requests for deleting the shopper's account. The caller has to show their failures. */
+/** Sends the requests for deleting the shopper's account. If one fails, the caller has to tell the shopper. */
 @Injectable({ providedIn: 'root' })
 export class AccountDeletionSrv {
   private readonly api = inject(Api);

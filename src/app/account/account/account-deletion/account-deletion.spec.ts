@@ -36,7 +36,7 @@ async function open(status = {}) {
   return { dialog, service, typeCode };
 }
 
-it('blocks further attempts for a minute after five refused or resent codes', async () => {
+it('after five wrong or resent codes, the deletion dialog is locked for a minute', async () => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();
   service.sendMfaCode.mockClear();
@@ -57,7 +57,7 @@ it('blocks further attempts for a minute after five refused or resent codes', as
 it.each([
   ['an outage', { statusCode: 500, response: { message: 'Oops' } }],
   ['an expired session', { statusCode: 403, response: { sessionExpired: true } }],
-])('shows the final error message if %s interrupts the deletion', async (_, failure) => {
+])('shows an error and offers no further step if %s interrupts the deletion', async (_, failure) => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();
   service.validateMfaCode.mockRejectedValue(failure);

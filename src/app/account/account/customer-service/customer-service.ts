@@ -19,7 +19,7 @@ import { fullName } from '../../full-name';
 import { Tickets } from '../../tickets';
 import type { Ticket, UserSettings } from '../../types';
 
-/** Sends requests to the retailer's customer service, and shows the earlier ones with all comments. */
+/** Lets shoppers write to the retailer's customer service, and shows their tickets with all comments. */
 @Component({
   selector: 'customer-service',
   imports: [FormsModule, LoadFailed, QvIcon, TranslatePipe, WrittenPipe],
@@ -35,7 +35,7 @@ export class CustomerService implements OnInit {
   private readonly service = inject(Tickets);
   readonly user = input.required<UserSettings>();
 
-  /** Text of the new request. */
+  /** Text of the new message to customer service. */
   protected contactUs: string = restoreAndKeepDraft('request', () => ({ text: this.contactUs })).text ?? '';
   protected tickets?: Ticket[];
   private openId?: number;
@@ -69,18 +69,18 @@ export class CustomerService implements OnInit {
 
   /**
    * Converts a moment to the retailer's local time, to be shown without further conversion. Prefers the offset in the
-   * retailer's settings, because the one in the build ignores summer time. The two offsets may have opposite signs:
-   * then their sum is at most an hour, and the retailer's offset is negated.
+   * retailer's settings, because the one in the build ignores summer time.
    */
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
     const own = retailer?.timeZoneOffset ?? built;
+    // The offset in the settings may have the wrong sign. If so, the two offsets add up to an hour at most.
     return moment ? toShopTime(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 
   /**
-   * Returns a function that reloads the tickets and tells whether a comment with this text has been added since this
-   * call. Needed if the request that sends the text gets no response.
+   * Returns a function that reloads the tickets and returns whether there is a new comment with this text. This shows
+   * whether a message has arrived although its request got no response.
    */
   private createArrivalCheck(text: string): () => Promise<boolean> {
     const countMatchingComments = () =>
@@ -110,7 +110,7 @@ export class CustomerService implements OnInit {
       await this.service.sendAndConfirmArrival(() => this.service.contactUs(data), this.createArrivalCheck(message))
     ) {
       this.events.emit('contactUs', { email, fullName: name });
-      // Keeps the text if the shopper has begun to write the next request in the meantime.
+      // Keeps the text if the shopper has begun to write the next message in the meantime.
       if (this.contactUs.trim() === message) this.contactUs = '';
       void this.design.alert('Your message was sent successfully');
       await this.loadTickets(true);

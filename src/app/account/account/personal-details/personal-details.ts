@@ -144,7 +144,7 @@ export class PersonalDetails implements OnInit {
     return translate(`custom-phone-validation-${kind}`).replace('{min}', `${min}`).replace('{max}', `${max}`);
   }
 
-  /** Asks for proof of age when the shopper ticks the box, and unticks it again if there is none. */
+  /** Asks for proof of age when the shopper ticks "I am a senior citizen". Without proof, unticks the box again. */
   protected async isSeniorCitizenChange(): Promise<void> {
     if (!this.isSeniorCitizen || this.user.settings.isSeniorCitizen) return;
     await this.seniorCitizen.show();
@@ -152,8 +152,8 @@ export class PersonalDetails implements OnInit {
   }
 
   /**
-   * Returns the values that the shopper has changed. The others may be older than what another tab has saved. If a
-   * value is invalid, shows the problem and returns undefined.
+   * Returns only the values that the shopper has changed, because another tab may have saved newer ones of the others.
+   * If a value is invalid, shows the problem and returns undefined.
    */
   async validateAndGetChanges(): Promise<Partial<Profile> | undefined> {
     const { password, confirmPassword } = this.userSettings;

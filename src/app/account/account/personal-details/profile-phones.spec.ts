@@ -23,10 +23,10 @@ it('sends phone numbers unchanged if the shopper hasn’t edited them', () => {
 });
 
 it.each([
-  ['a new number with an area code', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
-  ['a new number without an area code', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
-  ['an emptied field', { customPhoneNumber: '' }, ''],
-])('sends the right phone number for %s', (_, typed, phoneNumber) => {
+  ['number with an area code', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
+  ['number without an area code', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
+  ['emptied field', { customPhoneNumber: '' }, ''],
+])('sends an edited phone number together with its area code (%s)', (_, typed, phoneNumber) => {
   const phones = new ProfilePhones([inParts], rules);
   phones.phoneEditMode(HOME, true);
   Object.assign(phones.entries[HOME], typed);
@@ -39,7 +39,7 @@ it('uses the retailer’s country and area code for every number if there is onl
   expect(phones.getWholeNumber(HOME)).toBe('12125550102');
 });
 
-it('editing another stored number cancels the first edit and restores its number', () => {
+it('when the shopper starts to edit another phone number, the first edit is cancelled', () => {
   const phones = new ProfilePhones([whole, inParts], rules);
   expect(phones.editPhonesMode).toMatchObject({ 1: false, 2: true, 3: false });
   phones.phoneEditMode(HOME, true);

@@ -4,7 +4,7 @@ import type { Phone } from '../../types';
 
 /**
  * The shopper's phones while they are being edited. Some retailers ask for the country code, the area code and the rest
- * of a number separately. Then a stored number is shown as a whole, and in parts only while it is edited.
+ * of a number separately. For them, a stored number is shown as a whole, and in parts only while the shopper edits it.
  */
 export class ProfilePhones {
   readonly entries = {} as Record<PhoneType, Phone>;
@@ -41,8 +41,8 @@ export class ProfilePhones {
   }
 
   /**
-   * Starts or ends editing a phone. Starting ends the edit of all other stored phones. Ending an edit restores the
-   * number that was there before.
+   * Starts editing a phone, or cancels that and restores the stored number. Starting cancels the edits of all other
+   * stored numbers.
    */
   phoneEditMode(type: PhoneType, on: boolean): void {
     if (!this.rules || (on && this.editPhonesMode[type])) return;
@@ -69,7 +69,7 @@ export class ProfilePhones {
     if (!this.rules) return phones;
     for (const phone of Object.values(phones)) {
       const { areaCode = '', customPhoneNumber, typeVal } = phone;
-      // Leaves a number as it is if it never had parts, unless the shopper has emptied the field.
+      // Skips a number that isn't stored in parts if the shopper hasn't edited it.
       if (!customPhoneNumber && customPhoneNumber === this.backups[typeVal].customPhoneNumber) continue;
       phone.phoneNumber = customPhoneNumber ? areaCode + customPhoneNumber : '';
       phone.customValidated = !!customPhoneNumber;

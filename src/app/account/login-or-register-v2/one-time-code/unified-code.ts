@@ -115,7 +115,7 @@ export class UnifiedCode extends CodeLogin {
    * address.
    */
   protected override async requestCode(credential: string): Promise<void> {
-    // The proof is valid only for the phone number that was verified.
+    // `verifiedPhoneCredential` is valid only for the phone number that was verified.
     if (credential !== this.provenPhone) this.verifiedPhoneCredential = this.selectedUniqueEmail = undefined;
     const type = this.session.getTypeOfOTPFromCredentials(credential);
     this.views().otpOptionSelected = type;

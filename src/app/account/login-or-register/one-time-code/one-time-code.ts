@@ -35,7 +35,7 @@ export class OneTimeCodeLogin extends CodeLogin {
       .replace('XXX-XXXXXX', () => leftToRight(contactPhone));
   }
 
-  /** Lets the shopper enter another phone number or e-mail address. "Back" restores the one before. */
+  /** Lets the shopper enter another phone number or e-mail address. "Back" restores the previous one. */
   protected goToEnterOtp(): void {
     this.views().show(ENTER_OTP_PHONE_OR_EMAIL);
     this.views().otpPhoneOrEmail = '';
