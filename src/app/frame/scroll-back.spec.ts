@@ -22,10 +22,10 @@ function listed() {
 }
 
 it.each([
-  ['reaches the position when the list has become long enough', 0, 5000],
-  ['ignores a tap before the list is long enough to scroll', 100, 5000],
-  ['stops when the shopper taps while the list is loading', 5000, 2000],
-])('scrollBack returns to a position in a list that is still loading: %s', async (_, tappedAfter, place) => {
+  ['until the wanted position is reached', 0, 5000],
+  ['even if the shopper taps before the list can scroll', 100, 5000],
+  ['but stops when the shopper taps later', 5000, 2000],
+])('scrollBack goes on scrolling while the list is loading, %s', async (_, tappedAfter, place) => {
   const list = listed();
   scrollBack(list, 5000);
   await vi.advanceTimersByTimeAsync(tappedAfter);

@@ -14,7 +14,7 @@ export const SET_PARAMETERS = new InjectionToken<(httpOptions: HttpOptions, apiO
 
 export interface RetryRule {
   status: number | number[];
-  /** How often a request is retried at most. If this is missing, there is no limit. */
+  /** How often a request is retried at most. By default, there is no limit. */
   limit?: number;
   /**
    * Called after a failure with one of these statuses. Has to call `retry`: with true to send the request again, or

@@ -42,7 +42,7 @@ function setUp(setParameters: (http: HttpOptions) => Promise<void> = async () =>
   return { api: TestBed.inject(Api), http, heard, loading, urls: () => http.sent.map(({ url }) => url) };
 }
 
-it('sends at most eight requests at a time, and queues the others in the order in which they got ready', async () => {
+it('sends at most eight requests at a time, and queues the others', async () => {
   const hooks = new Map<string, () => void>();
   const { api, http, urls } = setUp(({ url }) =>
     url.startsWith('late') ? new Promise(resolve => hooks.set(url, resolve)) : Promise.resolve(),

@@ -28,7 +28,7 @@ it('shows the given loading indicators, or that of the page if none is given', (
   expect(document.body.classList).not.toContain('has-loading');
 });
 
-it('counts what is loading for each screen, and keeps an indicator visible that is needed again', () => {
+it('counts what is loading for each screen, and hides an indicator only when nothing is loading', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const location = TestBed.inject(Location);

@@ -37,8 +37,8 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
 }
 
 /**
- * Converts numbers to texts, because back ends write some settings as numbers. Removes empty settings, because those of
- * a branch would otherwise hide the retailer's.
+ * Converts numbers to texts, because back ends write some settings as numbers. Removes empty settings, because an empty
+ * setting of a branch would otherwise hide the retailer's.
  */
 function normalizeTexts(settings: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(settings)) {

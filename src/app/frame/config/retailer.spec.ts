@@ -43,7 +43,7 @@ it('requests the configuration again after 30 minutes, and then shows the next h
   expect(request).toHaveBeenCalledTimes(3);
 });
 
-it('a reloaded configuration has the active video, and keeps the phone number that the app had added', async () => {
+it('a reloaded configuration also has a home page video and a contact phone number', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const homePageVideos = [picture(1, 'web'), picture(3, 'app')];
   const { retailer } = setUp(() => ({ ...(configuration() as object), homePageVideos }));

@@ -24,7 +24,7 @@ it.each([
   ],
   // Without the id of a shopper, the token is ignored.
   ['/?token=t', {}, '/'],
-])('reads a login or an invitation from the URL, and removes it there (%s)', (url, brought, address) => {
+])('opens the start URL without the login or invitation that it may contain (%s)', (url, brought, address) => {
   const { loginAsData, ...start } = readStartAddress(url);
   expect(start).toEqual({ ...brought, address });
   expect(loginAsData.token).toBeUndefined();

@@ -33,7 +33,7 @@ it('lets a permission prompt open when the previous one was answered, or was ign
 });
 
 it.each([undefined, { permissions: {} }])(
-  'lets all permission prompts open at once if the app can’t find out whether they were answered (%o)',
+  'lets all permission prompts open at once if the answers to them can’t be read (%o)',
   async shell => {
     const { ask, turns } = start(shell);
     ask('LOCATION');

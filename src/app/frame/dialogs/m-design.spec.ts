@@ -76,7 +76,7 @@ it('wouldReloadLoseDialog ignores dialogs that the next start of the app opens a
   expect(design.wouldReloadLoseDialog).toBe(true);
 });
 
-it('opens dialogs above one with “multiple”, but lets “multiple: false” wait until all are closed', async () => {
+it('opens a dialog above one with “multiple”, unless its own “multiple” is false', async () => {
   open('below', { multiple: true });
   open('above');
   open('waiting', { multiple: false });

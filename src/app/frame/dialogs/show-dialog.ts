@@ -29,8 +29,8 @@ const DIALOGS = new InjectionToken('dialogs', {
 export function showDialog(injector: Injector, component: Type<unknown>, dialog: OpenDialog): Shown {
   const { id, options } = dialog;
   const cancel = () => dialog.cancel();
-  // The tapped element may have been replaced meanwhile. For example, the button "Add" is replaced by a stepper, which
-  // gets the focus.
+  // If the tapped element is gone, the focused element counts as the opener. For example, the button "Add" is replaced
+  // by a stepper, which gets the focus.
   if (!dialog.opener?.isConnected || dialog.opener === document.body) {
     dialog.opener = document.activeElement as HTMLElement | null;
   }

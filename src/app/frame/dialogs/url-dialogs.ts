@@ -143,8 +143,8 @@ export class QvDialogUrlManager {
     // If the shopper taps something else before a dialog is visible, they no longer want that dialog, and "back" skips
     // it. This doesn't apply to a dialog from a link, because the app may ask for a login before it opens.
     const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
-    // While another screen is loading, a change with "replace" would be cancelled, because it would look like an update
-    // by the previous screen.
+    // While another screen is loading, `rejectLateUrlChange` would cancel a change with "replace", because it looks as
+    // if the previous screen updated its own URL.
     const location = isGivenUp && !this.router.globals.transition ? 'replace' : true;
     await this.router.stateService.go('.', { ...this.dialogParamsAsNull(), ...params }, { location });
     const { open } = this;

@@ -57,7 +57,7 @@ export const weekday = (moment: Moment): string =>
 export const getTranslatedFullDateTime = (moment: Date | string): string =>
   `${weekday(moment)}${translate(',')} ${formatMoment(moment, 'dayTime')}`;
 
-/** `{{ day.date | written: 'day' }}` */
+/** The pipe for `formatMoment`, as in `{{ day.date | written: 'day' }}`. */
 @Pipe({ name: 'written', pure: false })
 export class WrittenPipe implements PipeTransform {
   readonly transform = formatMoment;

@@ -158,7 +158,7 @@ it.each([
   expect(interpolate(text, { purchaseTotal: 3, deep: { price: 2.5 } })).toBe(filled);
 });
 
-it('returns undefined for a text without placeholders or values, if the options say so', () => {
+it('interpolate returns undefined for a text without placeholders or values, if the options say so', () => {
   expect(interpolate('plain', {}, { mustHaveExpression: true })).toBeUndefined();
   expect(interpolate('{{a}} {{b}}', { a: 1 }, { allOrNothing: true })).toBeUndefined();
 });

@@ -18,7 +18,7 @@ export function getTextByLangAndReplaceParams(
   );
 }
 
-/** `{{ content.titleText | retailerText: 'My coupons' }}` */
+/** The pipe for `getTextByLangAndReplaceParams`, as in `{{ content.titleText | retailerText: 'My coupons' }}`. */
 @Pipe({ name: 'retailerText', pure: false })
 export class RetailerTextPipe implements PipeTransform {
   readonly transform = getTextByLangAndReplaceParams;

@@ -36,7 +36,7 @@ it.each([
   { when: 'on the first screen in the history', position: 0, does: 'exit' },
   { when: 'while the phone’s scanner is open', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
 ])(
-  'the phone’s back button goes back, exits the app or does nothing, depending on the screen ($when: $does)',
+  'the phone’s back button goes back, exits the app or does nothing ($when: $does)',
   async ({ root = {}, sideNavIsOpen = false, isHome = false, isOnTop = false, position = 1, does }) => {
     const done: string[] = [];
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });

@@ -60,8 +60,8 @@ export class Destination {
   }
 
   /**
-   * The URL of the home screen, with the parameters of the current URL that every screen may have, such as an open
-   * dialog.
+   * The URL of the home screen. It keeps the parameters of the current URL that don't belong to a particular screen,
+   * such as those of an open dialog.
    */
   get homeUrl(): string {
     return homeUrlOf(this.location.path());

@@ -1,7 +1,7 @@
 import { replaceLostPictures } from './lost-pictures';
 
 it.each(['missing.png', undefined])(
-  'replaces a picture that fails to load until the network is back (errSrc: %s)',
+  'shows a replacement for a picture that fails to load, until the network is back (errSrc: %s)',
   sign => {
     let isThere = false;
     class Answered {
