@@ -64,7 +64,7 @@ it('requests the status of an open order again and again until it is delivered',
 });
 
 it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }])(
-  'never requests the status if the last order isn’t open: %o',
+  'doesn’t request the status of the last order if that isn’t open: %o',
   async last => {
     const { orders } = start({ last });
     await vi.advanceTimersByTimeAsync(2 * PERIOD);
@@ -77,8 +77,8 @@ it.each([
   ['has been collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
   ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
   ['is for Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
-  ['is new, but whose slot is over,', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
-])('an attempt to edit an order that %s shows why that isn’t possible', async (_name, more, reason) => {
+  ['is new, but its slot is over', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
+])('shows why the shopper can’t edit the last order if it %s', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
   await settle();
   await widget.editOrder(new Event('click'));
@@ -98,10 +98,10 @@ it.each([
 });
 
 it.each([
-  ['tomorrow on the day before', '2026-03-02T03:00:00Z', [false, true]],
-  ['today in the morning of its day', '2026-03-02T12:00:00Z', [true, false]],
-  ['today half an hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
-])('a delivery between 22:00 and midnight counts as due %s', async (_, now, isDue) => {
+  ['tomorrow, seen on the day before', '2026-03-02T03:00:00Z', [false, true]],
+  ['today, seen in the morning', '2026-03-02T12:00:00Z', [true, false]],
+  ['today, seen half an hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
+])('tells by the shop’s calendar whether a late delivery comes today or tomorrow: %s', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });

@@ -106,8 +106,8 @@ export class LastOrder {
   }
 
   /**
-   * Whether the order's slot begins today, or that many days later, by the shop's calendar. The end of the slot doesn't
-   * matter, because it may be after midnight.
+   * Whether the order's slot begins today, by the shop's calendar. With `days`, whether it begins that many days later.
+   * The end of the slot doesn't matter, because it may be after midnight.
    */
   isDeliveryToday(days = 0): boolean {
     const day = (time: number) => Math.floor(time / DAY);

@@ -87,8 +87,8 @@ export class Orders {
   }
 
   /**
-   * Whether the shopper had an open order when the home screen last checked. If so, it reserves space until the order
-   * is loaded again.
+   * Whether the shopper had an open order, as far as the app last knew. If so, the home screen reserves space for the
+   * order until it is loaded.
    */
   get hadOpenOrder(): boolean {
     return onDevice.getItem(HAD_ORDER) === 'true';

@@ -9,7 +9,7 @@ import { quietly } from '../frame/quietly';
 import { OrderEdit } from './edit/order-edit';
 import { Orders } from './orders';
 
-/** What this folder adds to the app: hooks that it fills, a dialog that a URL can open, and work at the start. */
+/** What this folder adds to the app: a hook, a dialog that a URL can open, and work at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const orders = inject(Orders);

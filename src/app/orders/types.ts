@@ -7,7 +7,7 @@ import type { LineStatus, OrderDeliveryProviderStatus, OrderStatus } from './enu
 export interface Order {
   id: number;
   userId?: number;
-  /** The server cart that it was placed from. */
+  /** Id of the server's cart from which the order was placed or last updated. */
   cartId?: number;
   lines?: OrderLine[];
   /**
@@ -35,7 +35,7 @@ export interface Order {
   addressText?: string;
   city?: string;
   zipCode?: string;
-  /** 1 to 5, as chosen at the checkout. */
+  /** What the store does if a product is missing, as the shopper chose at the checkout: a number from 1 to 5. */
   substitutePreferences?: number;
 
   itemsCount?: number;
@@ -46,7 +46,7 @@ export interface Order {
   /** The final total. */
   overallCharged?: number;
   amountCharged?: number;
-  /** What was charged when it was placed. */
+  /** What was charged when the order was placed. */
   initialCheckoutCharge?: number;
   ebtSnapTaxSaved?: number;
   ebtWeightDeposit?: number;
@@ -110,9 +110,11 @@ export interface OrderLine {
   originalProductId?: number;
   /** Whether this line replaces another one, and isn't counted as an item of its own. */
   substitute?: boolean;
-  /** This field and the next two tell what was picked, including the packaging. */
+  /** The quantity that the store has picked. */
   actualQuantity?: number;
+  /** The weight that the store has picked, including the packaging. */
   weightIncludeTare?: number;
+  /** The price including the packaging. */
   priceIncludeTare?: number;
 
   comments?: string;

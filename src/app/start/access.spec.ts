@@ -108,7 +108,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
     [],
   ],
   ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
-])('%s who opens a screen for %s gets to the screen $3', async (_who, level, situation, screen, expected) => {
+])('checks access: %s who opens a %s screen sees “$3”', async (_who, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');
   await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);
@@ -127,13 +127,13 @@ it('asks a guest to log in only after the opening dialogs, and shows the home sc
   expect(opened).toEqual(['login app.LOGGED_IN {}']);
 });
 
-it('loads the shopper’s account before it decides about the first screen, and shows no other screen meanwhile', async () => {
+it('waits for the shopper’s account before it decides whether the first screen may open', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.USER_VERIFIED');
   expect(state.current.name).toBe('app.USER_VERIFIED');
 });
 
-it('leaves a screen if the screen’s own check fails, unless the shopper has opened another one meanwhile', async () => {
+it('leaves a screen whose own check fails, unless the shopper has already opened another one', async () => {
   const answers: (() => void)[] = [];
   const { state } = start({
     login: {},
@@ -152,7 +152,7 @@ it('leaves a screen if the screen’s own check fails, unless the shopper has op
   expect(state.current.name).toBe('app.loyaltyClub');
 });
 
-it('opens the screen that the shopper wanted after they have closed a dialog that appeared meanwhile', async () => {
+it('opens the wanted screen after the shopper has closed a dialog that appeared meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   const [design, destination] = [TestBed.inject(MDesign), TestBed.inject(Destination)];
   await state.go('app.home');
@@ -166,7 +166,7 @@ it('opens the screen that the shopper wanted after they have closed a dialog tha
   expect(destination.wantedScreen).toBeUndefined();
 });
 
-it('doesn’t open a refused screen later if the shopper has opened another one meanwhile', async () => {
+it('forgets a screen that is still being checked when the shopper opens another one', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.home');
   await state.go('app.USER_VERIFIED').catch(() => undefined);

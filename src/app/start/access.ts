@@ -96,7 +96,8 @@ export class Access {
       return this.refuse(transition, login ? undefined : lead(this.askLogin));
     }
     if (access === PAGE_ACCESS.USER_VERIFIED) {
-      // Only for the first screen after a start. The page's placeholder is visible meanwhile.
+      // Only the first screen after the start waits for the shopper's account, because the page's placeholder is
+      // visible meanwhile.
       if (!isKnown && !transition.from().name && !this.knowsShopper()) return this.checkOnceShopperKnown(transition);
       if (!this.knowsShopper() || !this.user.isVerified()) {
         return this.refuse(transition, lead(this.askVerification));
@@ -123,12 +124,13 @@ export class Access {
   }
 
   /**
-   * Refuses to open a screen, and calls `askAfterOpening`, which asks for what the screen needs. The shopper stays on
-   * the current screen, or sees the home screen if there is none yet. “Back” skips refused screens instead. The home
-   * screen itself is never refused.
+   * Refuses to open a screen, and calls `lead`, which asks the shopper for what the screen needs. The shopper stays on
+   * the current screen, or sees the home screen if there is none yet. “Back” skips refused screens without asking. The
+   * home screen itself is never refused.
    */
   private refuse(transition: Transition, lead?: () => unknown): HookResult {
-    // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed.
+    // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed. So “back”
+    // doesn't skip it yet.
     const isSure = !this.session.getUserLoginData() || this.knowsShopper();
     const isPassed = isSure && this.address.isStepBack(transition);
     if (!isPassed) lead?.();
@@ -144,8 +146,8 @@ export class Access {
   }
 
   /**
-   * The home screen now replaces the screen that the shopper wanted. If the shopper taps a link or a button on it, they
-   * no longer want the other screen. Taps that show the next banner or close a notice don't count.
+   * Call this when the home screen opens instead of the screen that the shopper wanted. If they tap a link or a button
+   * on it, they no longer want the other screen. Taps that show the next banner or close a notice don't count.
    */
   private forgetDestinationOnTap(): void {
     const handleClick = ({ target }: Event) => {
@@ -212,7 +214,8 @@ export class Access {
 
   /**
    * Runs the screen's own check while the screen opens. If the check fails, another screen takes its place. Only “back”
-   * waits for the check. Otherwise, it would lead to the screen, from there to where the shopper came from, and so on.
+   * waits for the result. Otherwise, the screen would open, and the failed check would lead straight back to where the
+   * shopper came from.
    */
   private runScreenCheck(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());

@@ -44,8 +44,8 @@ export class AreaPrompts {
   private isChecked = false;
 
   /**
-   * If the retailer wants that, asks for the area when the first product is added to the cart. `mustUpdate` tells
-   * whether the phone app must be updated, and may resolve later than that.
+   * If the retailer wants that, asks for the area when the first product is added to the cart. Doesn't ask if
+   * `mustUpdate` resolves to true, because the phone app must be updated first.
    */
   askWithFirstProductIfWanted(mustUpdate: Promise<boolean>): void {
     const { branchAreaId, chooseAreaEvent } = this.chosen;

@@ -21,7 +21,7 @@ declare global {
 /** `Reload` sets this before it reloads the phone app. */
 const RELOADED_KEY = 'zentaroDeepLinkReload';
 
-/** Follows links such as "myshop://cart" into the phone app. */
+/** Opens links such as "myshop://cart" in the phone app. */
 export function openDeepLinks(): void {
   const [config, injector, zone] = [inject(Config), inject(Injector), inject(NgZone)];
   if (!config.appId) return;

@@ -9,7 +9,10 @@ import { translate } from '../frame/filters/translate';
  */
 const MISSING_CODE = /dynamically imported module|importing a module script|not a valid JavaScript MIME type/i;
 
-/** Logs errors that nothing has caught, and tells the shopper if a part of the app can't be loaded. */
+/**
+ * Logs errors that nothing has caught. If a part of the app's code can't be loaded, reloads the page to get a newer
+ * release, or tells the shopper that there is no connection.
+ */
 @Injectable()
 export class Errors extends ErrorHandler {
   private readonly injector = inject(Injector);
@@ -18,8 +21,8 @@ export class Errors extends ErrorHandler {
   readonly latest: Error[] = [];
 
   /**
-   * The URL that the shopper wanted to open when code was missing. Stays set if other parts of the page fail at the
-   * same time.
+   * The URL that the shopper wanted to open when a part of the app's code couldn't be loaded. Stays set if other parts
+   * of the page fail at the same time.
    */
   private wantedUrl?: string;
   private explaining?: Promise<void>;

@@ -26,8 +26,8 @@ export function dropOutdatedFilters(): void {
     if (gone.length) await filters.removeProductTagsFilters(gone);
   };
   /**
-   * If express delivery may be over, requests the slots. The response tells, and if so, leads the shopper back to their
-   * previous area.
+   * If the shopper has chosen express delivery, requests the slots. If express delivery has ended, the response leads
+   * the shopper back to their previous area.
    */
   const leaveExpress = async () => {
     await config.waitForInit();

@@ -42,15 +42,15 @@ afterEach(() => onDevice.removeItem('zentaroBranchId'));
 it.each([
   ['doesn’t reload if nothing changes', [2], [2], []],
   ['reloads when their own branch reopens, but not during an order', [2], [1, 2], [false]],
-  ['reloads when that branch closes as well, even during an order', [2], [], [true]],
-])('while the shopper is in another branch because their own is closed, the app %s', (_, before, after, starts) => {
+  ['reloads when the other branch closes as well, even during an order', [2], [], [true]],
+])('while the shopper’s own branch is closed and they are in another one, the app %s', (_, before, after, starts) => {
   config.retailer = retailerWith(...before);
   Object.assign(retailer, { latestSettings: retailerWith(...after) });
   TestBed.inject(Events).emit('retailer.renewed', retailer.latestSettings!);
   expect(reloadUnlessBusy.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
 });
 
-it('a server error makes the app check the retailer’s settings again, unless they haven’t been loaded yet', () => {
+it('checks the retailer’s settings again after a server error, if they were loaded before', () => {
   const fail = () => TestBed.inject(Events).emit('qvApi.response', { status: 503 } as Finished);
   fail();
   expect(check).not.toHaveBeenCalled();

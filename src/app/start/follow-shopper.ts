@@ -14,8 +14,8 @@ export function keepAccountFresh(): void {
   const [afresh, cart, session, user] = [inject(StartAfresh), inject(Cart), inject(Session), inject(User)];
   refreshWhenOld(async () => {
     if (!session.getUserLoginData()) return;
-    // `reloadInBackground` reloads the app if the loyalty card has changed. Try again later, because the shopper is in
-    // the middle of something.
+    // If the loyalty card has changed, `reloadInBackground` reloads the app. While the shopper is in the middle of
+    // something, rejects, so that this is tried again later.
     if (afresh.wouldLoseWork) throw undefined;
     await user.reloadInBackground();
   });

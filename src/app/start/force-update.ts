@@ -19,7 +19,7 @@ export class ForceUpdate {
 
   /**
    * Returns whether the phone app must be updated, and shows a dialog if so. Returns false in a browser. With
-   * `inStore`, the request also tells whether Android's app store has an update.
+   * `inStore`, the request also tells the back end whether Android's app store has an update.
    */
   async checkAndShow(inStore = false): Promise<boolean> {
     const { shell } = this.native;

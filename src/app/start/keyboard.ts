@@ -24,8 +24,8 @@ export function emitKeyboardEvents(): void {
     isShown = false;
     document.body.classList.remove('keyboard-shown');
   });
-  // In the phone app, the shell emits these events. On an iPhone, the keyboard moves the page instead of making it
-  // smaller.
+  // In the phone app, the shell emits these events. In an iPhone's browser, the keyboard can't be noticed by the page's
+  // size, because it moves the page instead of making it smaller.
   if (inject(NativeShellService).shell || isIos()) return;
 
   let [screenHeight, height] = [screen.height, innerHeight];

@@ -7,7 +7,7 @@ const MINUTE = 60_000;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('a page that stays visible reads its data again now and then, but not while the shopper is using it', async () => {
+it('a visible page refreshes its data from time to time, unless the shopper is using it', async () => {
   const read = vi.fn().mockResolvedValue(undefined);
   TestBed.runInInjectionContext(() => {
     refreshIdlePage();

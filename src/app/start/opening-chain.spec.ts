@@ -23,7 +23,7 @@ it.each([
   { when: 'the app runs on a phone', shell: {}, steps: ['consent', 'area', 'status', 'organisation'] },
   { when: 'the phone app must be updated', shell: {}, mustUpdate: true, steps: ['consent', 'status', 'organisation'] },
   { when: 'the shop is closed', isClosed: true, steps: ['consent', 'status', 'organisation'] },
-])('runs the right opening steps, and emits their end once, if $when', async given => {
+])('reports exactly once that the opening dialogs are done if $when', async given => {
   const { retailer = {}, shell, failing, goesOn = true, mustUpdate = false, isClosed = false, steps } = given;
   const done: string[] = [];
   const step =

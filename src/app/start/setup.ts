@@ -5,7 +5,7 @@ import { provideHook } from '../frame/hook';
 import { Errors } from './errors';
 import { start } from './start';
 
-/** What this folder adds to the app: the error handler, a hook that it fills, and work at the start. */
+/** What this folder adds to the app: the error handler, a hook, and work at the start. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   { provide: ErrorHandler, useClass: Errors },
   provideHook(SET_PARAMETERS, setParameters),

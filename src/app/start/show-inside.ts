@@ -6,9 +6,9 @@ import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
 
 /**
- * Returns a function for links in the phone app that would open a new window, although they lead to the shop itself. It
- * shows texts, such as the terms, in a dialog, so that nothing that the shopper has typed is lost. Other screens open
- * as usual. It returns false for links that lead elsewhere.
+ * Returns a function that opens links to the shop itself within the phone app, although the links ask for a new window.
+ * Texts, such as the terms, open in a dialog, so that nothing that the shopper has typed is lost. The function returns
+ * false for links that lead elsewhere.
  */
 export function createInsideOpener(): (url: string) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];

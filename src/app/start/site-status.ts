@@ -21,7 +21,7 @@ const { ACTIVE, DISABLED, IN_MAINTENANCE, LP_ONLY, ORGANIZATION_ONLY, REGISTERED
 /** Path of the landing page, which lies outside the app. Some shops (`LP_ONLY`) consist of this page only. */
 const LANDING_PAGE = '/lp/loyalty';
 
-/** URL parameters of links that lead shoppers to something else, for which the login dialog would be in the way. */
+/** URL parameters of links that open a dialog or screen for the shopper. The login dialog would be in the way there. */
 const BRINGS_A_SHOPPER = ['invitedUser', 'emailVerification', 'userConfirmationToken'];
 
 const PASSWORD_RESET = 'app.forgottenPassword';
@@ -75,7 +75,7 @@ export class SiteStatus {
         // The login dialog doesn't wait by itself until other dialogs have closed.
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
         await this.loginDialog.goToLoginDialog();
-        // A shopper who declined has had enough dialogs.
+        // A shopper who has declined to log in doesn't see any further opening dialogs.
         if (!this.session.getUserLoginData()) return false;
         if (status === ORGANIZATION_ONLY) return true;
       }
@@ -98,7 +98,8 @@ export class SiteStatus {
   }
 
   /**
-   * Makes every screen that was open to guests require a login, except for the terms. This lasts until the app reloads.
+   * Makes every screen that was open to guests require a login, except for the terms and the screens on which shoppers
+   * confirm changes of an order. This lasts until the app reloads.
    */
   private closeToGuests(): void {
     const before = this.states

@@ -17,9 +17,9 @@ export class StartAfresh {
   private readonly reload = inject(Reload);
 
   /**
-   * Reloads the app at the current screen, unless something would get lost. Returns whether it does. If not, the caller
-   * should try again later. If so, it mustn't try again, because that would cancel the reload. `isOver` tells that the
-   * order that the shopper has begun can't be placed any more.
+   * Reloads the app at the current screen, unless the shopper would lose something. Returns whether the app reloads. If
+   * not, the caller should try again later. If so, the caller mustn't try again, because that would cancel the reload.
+   * With `isOver`, the shopper's unfinished order can't be placed any more, so the checkout doesn't prevent the reload.
    */
   async reloadUnlessBusy({ isOver = false } = {}): Promise<boolean> {
     // The shopper may be placing an order or paying for one, on any screen and in any tab.

@@ -9,8 +9,8 @@ import { Reload } from '../frame/reload';
 const SWITCHED_KEY = 'zentaroSwitchedRetailer';
 
 /**
- * Reloads the app with the retailer that the URL names, if this build has that retailer. Settles only if the retailer
- * stays the same, which is also the case if the back end refuses the other one.
+ * Reloads the app with the retailer that the URL names, if this build has that retailer. The promise settles only if
+ * the app doesn't reload, because the retailer is the same, or because the back end refuses the other one.
  */
 export async function switchRetailer(): Promise<void> {
   const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];

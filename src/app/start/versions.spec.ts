@@ -39,19 +39,20 @@ async function comeBack(after: number) {
   return [request.mock.calls.length, reloadUnlessBusy.mock.calls.length];
 }
 
-it('reloads a page that has been open for three hours when the shopper returns to it and the back end responds', async () => {
+it('reloads a page that has been open for three hours when the shopper returns to it', async () => {
   expect(await comeBack(2.9 * HOUR)).toEqual([0, 0]);
   window.dispatchEvent(new Event('pointerdown'));
   // The page was in use a few minutes ago: the shopper may only have read a message meanwhile.
   expect(await comeBack(0.2 * HOUR - 5 * MINUTE)).toEqual([0, 0]);
   request.mockRejectedValueOnce({ statusCode: 0 });
   expect(await comeBack(10 * MINUTE)).toEqual([1, 0]);
-  // `start` may not have reloaded the page, because the shopper was in the middle of something. So it is called again.
+  // `reloadUnlessBusy` may not have reloaded the page, because the shopper was in the middle of something. So it is
+  // called again.
   expect(await comeBack(1)).toEqual([2, 1]);
   expect(await comeBack(1)).toEqual([3, 2]);
 });
 
-it('reloads an old page even if the phone has no network in the first moment after it has woken up', async () => {
+it('reloads an old page even if the phone has no network right after it has woken up', async () => {
   await vi.advanceTimersByTimeAsync(4 * HOUR);
   request.mockRejectedValueOnce({ statusCode: 0 });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -61,7 +62,7 @@ it('reloads an old page even if the phone has no network in the first moment aft
   expect(reloadUnlessBusy).toHaveBeenCalledTimes(1);
 });
 
-it('after a late response, doesn’t interrupt a shopper who is using the page, but reloads at their next return', async () => {
+it('if the back end responds late, reloads only when the shopper returns the next time', async () => {
   request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
   expect(await comeBack(4 * HOUR)).toEqual([1, 0]);
   await vi.advanceTimersByTimeAsync(2000);
@@ -80,7 +81,7 @@ it('reloads a page that has been in use for six hours only if there is a newer r
   clearInterval(use);
 });
 
-it('reloads if the shopper has changed the branch in another tab, unless a link has opened the current branch', async () => {
+it('reloads after the shopper has changed the branch in another tab', async () => {
   Object.assign(chosen, { isVisiting: true, isQueryBranch: true });
   expect(await comeBack(MINUTE)).toEqual([0, 0]);
   chosen.isQueryBranch = false;

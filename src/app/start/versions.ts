@@ -8,7 +8,7 @@ import { FRESH_MS, trackLastInput, onReturnToApp } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 const HOUR = 60 * 60_000;
-/** By then, offers, prices, slots and the retailer's settings may have changed. */
+/** On a page of this age, offers, prices, slots and the retailer's settings may be out of date. */
 const OLD_AFTER = 3 * HOUR;
 const CHECK_EVERY = 6 * HOUR;
 /** If the response takes longer than this, and the shopper has used the page meanwhile, the app doesn't reload. */

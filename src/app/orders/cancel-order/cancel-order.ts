@@ -38,7 +38,8 @@ export class CancelOrder {
   protected readonly cancelOrder = task(async () => {
     await this.cancel()();
     this.orderCancelled = true;
-    // The button that closes the dialog is now where the shopper has just tapped. A second tap would close it unread.
+    // The button that closes the dialog is now where the shopper has just tapped. A second tap would close the dialog
+    // before they have read it.
     ignoreQuickTaps();
     // The tapped button disappears. Moves the focus to the dialog, so that screen readers read the new text.
     this.element.closest<HTMLElement>('[role=dialog]')?.focus();
@@ -75,7 +76,7 @@ export class CancelOrder {
     ].filter(({ value }) => typeof value === 'number');
   }
 
-  /** Whether a wallet was charged. All other means of payment are only charged once the order is packed. */
+  /** Whether a wallet was charged. Unlike a wallet, a card is only charged once the order is packed. */
   protected get isPaidByWallet(): boolean {
     return !!traitsOf(this.order().paymentData?.mainPayment?.paymentMethodId).wallet;
   }

@@ -34,7 +34,7 @@ import { OwnCart } from './own-cart';
  * How an edit ends:
  * - `saved`: the change has been sent, and the order is updated;
  * - `givenUp`: the order stays as it was placed. If the back end can't be notified, this fails, and the edit goes on;
- * - `closed`: like `givenUp`, but the edit ends even if the back end can't be notified, because a dialog has closed;
+ * - `closed`: the shopper has closed the dialog of the edit. Like `givenUp`, but always ends the edit;
  * - `tooLate`: the order can't be changed any more. Ends like `closed`, but products beyond the order stay in the cart;
  * - `elsewhere`: another device or tab has ended the edit.
  */
@@ -51,18 +51,18 @@ const throwUnlessGone = (failure: unknown): void => {
 
 /**
  * Edits a placed order in a cart of its own, while the shopper's own cart is set aside. `docs/cart-sync.md` lists the
- * states of an edit. The server's cart alone tells every device what it holds, even one that wasn't in use for long:
+ * states of an edit. Each device compares the server's cart with its own note of the edit (`editNote`):
  *
- *     the cart edits       and holds       which means
- *     the noted order      products        the order while it is being changed, here or elsewhere
- *     the noted order      nothing         an edit that is beginning or ending, or was interrupted then: the order's
- *                                          products are added, unless the shopper has removed them on this device
- *     another order        anything        an edit of another device
- *     nothing              anything        the shopper's own products: they are added to the shopper's own cart if that
- *                                          still exists
+ *     the cart edits       and contains    which means
+ *     the noted order      products        The order is being changed, on this device or another one.
+ *     the noted order      nothing         The edit is beginning or ending, or was interrupted meanwhile. This device
+ *                                          adds the order's products, unless the shopper has removed them here.
+ *     another order        anything        Another device is editing an order.
+ *     no order             anything        The products are for the next order. They are added to the shopper's own
+ *                                          cart, if that still exists.
  *
- * Devices don't remove any other products, with one exception: what this device was just sending for the order may have
- * reached the cart after the edit had ended, and is removed again.
+ * When another device ends the edit, this device leaves the products in the cart alone. It only removes those that it
+ * was just sending for the order, because they may have reached the cart after the end of the edit.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSwap {
@@ -146,8 +146,8 @@ export class CartSwap {
   }
 
   /**
-   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. Does nothing if `isWanted` returns
-   * false by then.
+   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. If an order is being edited, gives
+   * up that edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
    */
   async switchToPickAndGoCart(isWanted = () => true): Promise<void> {
     const { cart, edit } = this;
@@ -308,7 +308,8 @@ export class CartSwap {
 
   private clearEditState(): void {
     noteEditEnd();
-    // If there is no cart to go back to, the shopper keeps the Pick & Go cart as their own.
+    // If the shopper has no other cart, the Pick & Go cart becomes their own. So the next Pick & Go mustn't use it
+    // again.
     this.store = undefined;
     this.edit.owesOwnCart = false;
     this.edit.order = null;
@@ -322,7 +323,7 @@ export class CartSwap {
     const ignoreRefusal = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
-    // Stored before the request is sent, because the page may be closed meanwhile.
+    // Stores the decision before the request is sent, because the page may be closed meanwhile.
     cart.keepSeparate();
     if (edit.order) void this.endOrderEdit('elsewhere');
     const order = await orders.getOrderDetails(orderId, SILENT).catch(ignoreRefusal);

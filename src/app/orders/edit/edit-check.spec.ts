@@ -4,7 +4,7 @@ import { Orders } from '../orders';
 import { EditCheck } from './edit-check';
 
 it.each([{ isCustomerEditBlocked: true }, { isCustomerEditBlocked: undefined }, {}])(
-  'isBlocked returns true only if the response says so: %o',
+  'fetchIsBlocked returns true only if the response says that the store has blocked the order: %o',
   async answer => {
     const checkIfUserCanUpdateOrder = async () => answer;
     TestBed.configureTestingModule({

@@ -39,7 +39,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
     { [RICE]: 10, [APPLES]: 1 },
   ],
   ['goes into the order if the shopper agrees to join', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
-])('a product added while another device edits an order %s', async (name, screen, answer, amounts, editOrderId) => {
+])('joins another device’s edit only if the shopper agrees: %s', async (name, screen, answer, amounts, editOrderId) => {
   const device = await startWithCart();
   Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
   if (name.endsWith('second time')) device.answers.push('closed');
@@ -50,7 +50,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it('declining to join another device’s edit keeps what another tab has added to the cart', async () => {
+it('a shopper who declines to join another device’s edit keeps what another tab has added', async () => {
   const device = await startWithCart();
   device.answers.push(false);
   device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
@@ -58,7 +58,7 @@ it('declining to join another device’s edit keeps what another tab has added t
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
-it('declining to join another device’s edit removes the order’s products, even if they arrive during the question', async () => {
+it('removes another device’s order from the cart when the shopper declines to join the edit', async () => {
   const device = await startWithCart();
   const { answers, backEnd, cart } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -68,7 +68,7 @@ it('declining to join another device’s edit removes the order’s products, ev
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('beginning to edit an order that another device is editing keeps the changes of that device', async () => {
+it('keeps the changes of another device when the shopper begins to edit the same order here', async () => {
   const device = await startWithCart();
   const amounts = { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 };
   device.backEnd.carts.set(7, { amounts, editOrderId: 4 });
@@ -77,7 +77,7 @@ it('beginning to edit an order that another device is editing keeps the changes 
   expect(device.edit.order?.id).toBe(4);
 });
 
-it('beginning to edit an order removes the products of a different order that another device begins to edit', async () => {
+it('doesn’t mix the products of two orders if two devices begin to edit them at the same time', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -96,7 +96,7 @@ it('beginning to edit an order removes the products of a different order that an
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('a device without a cart begins a new one, and leaves the cart in which another device edits an order alone', async () => {
+it('a device without a cart gets a new one, not the one in which another device edits an order', async () => {
   const device = await startWithCart();
   const { backEnd, cart } = device;
   // The shopper's own cart has just been ordered.
@@ -110,10 +110,10 @@ it('a device without a cart begins a new one, and leaves the cart in which anoth
 });
 
 it.each<[name: string, left: Amounts]>([
-  ['nothing', {}],
+  ['an empty cart', {}],
   ['a product that the order didn’t have', { [APPLES]: 1 }],
   ['the products of the order in the same quantities', { [MILK]: 2, [BREAD]: 1 }],
-])('keeps what another device has put into the cart after it ended the edit: %s', async (_name, left) => {
+])('keeps what another device leaves in the cart when it ends its edit: %s', async (_name, left) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: left });
@@ -123,7 +123,7 @@ it.each<[name: string, left: Amounts]>([
   expect(await device.settled()).toEqual({ amounts: left, said });
 });
 
-it('products that are added while another device ends the edit stay in the cart', async () => {
+it('keeps products that are added while another device ends the edit', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: {} });
@@ -132,7 +132,7 @@ it('products that are added while another device ends the edit stay in the cart'
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
-it('giving up an edit that another device has just ended keeps the products for the next order', async () => {
+it('keeps new products when the shopper gives up an edit that another device has just ended', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -147,7 +147,7 @@ it('giving up an edit that another device has just ended keeps the products for 
 it.each([
   ['without other requests', 0],
   ['with other requests in progress', 2],
-])('a product that is reduced while another device ends the edit leaves the cart, %s', async (_name, requests) => {
+])('a product that is reduced while another device ends the edit doesn’t come back (%s)', async (_name, requests) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -160,7 +160,7 @@ it.each([
 it.each([
   ['gets no response', -2],
   ['fails', 500],
-])('declining another device’s edit still holds after a reload if the request to end it %s', async (_name, status) => {
+])('after a reload, a declined edit doesn’t come back, even if the request to end it %s', async (_name, status) => {
   const first = await startWithCart();
   const { backEnd } = first;
   first.answers.push(false);
@@ -176,7 +176,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('editing an order after declining another device’s edit of it shows the order’s products, not the shopper’s own', async () => {
+it('a shopper who has declined another device’s edit of an order can still edit the order here', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   device.answers.push(false);
@@ -190,7 +190,7 @@ it('editing an order after declining another device’s edit of it shows the ord
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('beginning to edit an order that another device is editing fails at once if the order can’t be loaded', async () => {
+it('beginning to edit an order fails at once if the order can’t be loaded', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 } });
   device.backEnd.failing['users/:uid/orders/4'] = [500];
   editElsewhere(device);

@@ -35,10 +35,7 @@ import type { Order, OrderLine } from '../types';
 
 const CHOICE = { focusOnOpen: false, clickOutsideToClose: false };
 
-/**
- * Handles everything that leads into the edit of an order: asks the shopper if necessary, and opens the cart with the
- * order.
- */
+/** Begins, joins and resumes edits of orders. Asks the shopper if necessary, and opens the cart with the order. */
 @Injectable({ providedIn: 'root' })
 export class EditEntry {
   private readonly activeLines = inject(ActiveLines);
@@ -60,7 +57,10 @@ export class EditEntry {
   private readonly state = inject(StateService);
   private readonly tree = inject(Tree);
 
-  /** Asks the shopper whether to edit the order. It replaces what is in the cart. */
+  /**
+   * Asks the shopper whether to edit the order, which replaces what is in the cart. If they agree, begins the edit and
+   * opens the cart.
+   */
   async askAndBeginEdit({ id }: Order): Promise<void> {
     if (!(await this.mayBeginOrOpenCart(id))) return;
     // The cart may only seem empty on this device: products may still be loading, or another device may have added
@@ -89,7 +89,7 @@ export class EditEntry {
 
   /**
    * Returns whether a new edit may begin. If this order is already being edited, returns false and opens the cart,
-   * which keeps the shopper's changes. Rejects while it is unknown what has become of the last order.
+   * which keeps the shopper's changes. Rejects as long as it isn't known whether the shopper's last order was placed.
    */
   private async mayBeginOrOpenCart(orderId: number): Promise<boolean> {
     const { attempt, edit } = this;
@@ -97,7 +97,7 @@ export class EditEntry {
       await this.openCartWith(edit.order);
       return false;
     }
-    // The cart may have become an order although no response came. `checkLastAttempt` has told the shopper.
+    // The last order may have been placed although its response was lost. `checkLastAttempt` has told the shopper.
     if (!(await attempt.checkLastAttempt())) throw undefined;
     return true;
   }
@@ -109,8 +109,8 @@ export class EditEntry {
   }
 
   /**
-   * Begins the edit, and ends that of another order before. If another device is already editing this order, keeps what
-   * that device has changed.
+   * Begins the edit. If another order is being edited, ends that edit first. If another device is already editing this
+   * order, keeps what that device has changed.
    */
   private async replaceEdit(orderId: number, given?: CartLine[]): Promise<Order> {
     const { cart, carts } = this;
@@ -122,10 +122,13 @@ export class EditEntry {
     return carts.beginOrderEdit(orderId, given);
   }
 
-  /** Returns whether this device joins an edit that another device has begun in this cart. If not, ends that edit. */
+  /**
+   * Returns whether this device joins an edit that another device has begun in this cart. If the shopper declines, ends
+   * that edit.
+   */
   async joinOrEndEdit(orderId: number): Promise<boolean> {
     const { cart, carts, events } = this;
-    // This device had no cart yet, and has only found the one of the other device.
+    // This device has no cart yet, and has only found that of the other device. Leaves the other device's edit alone.
     if (!cart.serverCartId) return false;
     // The edit isn't another device's: this device is just beginning or ending it.
     if (carts.isSwapping) return true;
@@ -140,8 +143,8 @@ export class EditEntry {
   }
 
   /**
-   * Puts back lines of the order that the server has removed because they are no longer sold. The request that finds a
-   * cart can't tell the server to keep them.
+   * Puts back lines of the order that the server has removed because they are no longer sold. The request by which this
+   * device has found the cart couldn't tell the server to keep them.
    */
   async restoreUnsoldLines(orderId: number, cartId: number, keys: string[]): Promise<void> {
     const { lines = [] } = await retryOutages(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
@@ -161,7 +164,7 @@ export class EditEntry {
     return this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false });
   }
 
-  /** Handles an edit that has begun or ended according to the cart, but not on this device yet. */
+  /** Resumes the edit if the server's cart still edits an order. Otherwise, ends the edit on this device, too. */
   async resumeOrEndEdit(): Promise<void> {
     const { cart, edit } = this;
     if (cart.editOrderId) return this.resumeEdit(cart.editOrderId);
@@ -185,7 +188,7 @@ export class EditEntry {
     const now = await this.orders.getOrderStatus(order.id);
     const { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay } = now;
     if (shippingTimeFrom) Object.assign(order, { shippingTimeFrom, shippingTimeTo, shippingTimeFromDisplay });
-    // Don't interrupt a shopper who is paying for the change. They are told there.
+    // Don't interrupt a shopper who is paying for the change. If it is too late, they are told when the change is sent.
     if (!this.edit.isEditing(order) || isOrderEditable({ ...order, ...now }) || isPaying(this.destination)) return;
     await this.endAsTooLate();
   }
@@ -203,8 +206,8 @@ export class EditEntry {
     if (!this.config.preventDialogsOnLoad && !isLeft()) await this.design.alert({ content, until });
     const { name } = this.state.current;
     const { href } = location;
-    // Whether the shopper has opened another screen since. Right after the start, no screen is open yet, and `name` is
-    // empty.
+    // Whether the shopper has opened another screen while the order was loading. Right after the start, no screen is
+    // open yet, and `name` is empty.
     const hasOpenedOtherScreen = () => !!name && (!!this.state.transition || location.href !== href);
     const order = await this.loadOrderWithRetries(orderId);
     if (!isOrderEditable(order)) return this.endAsTooLate();
@@ -212,15 +215,15 @@ export class EditEntry {
     await this.switchPlaceAndFillCart(order);
     // A shopper who returns to the cart or to a later step, for example from a payment page, stays there.
     if (this.destination.isAtOrGoingTo('app.cart')) await this.slotChange.dropTriedSlot();
-    // On `app.user-confirmation`, shoppers pay for changes that the store has made to another order. They stay there,
-    // too.
+    // The screen `app.user-confirmation` stays open, too. There, shoppers pay for changes that the store has made to
+    // another order.
     else if (!hasOpenedOtherScreen() && !this.destination.isAtOrGoingTo('app.user-confirmation'))
       this.state.go('app.cart');
   }
 
   /**
-   * Loads the order, and retries after an outage. Until then, the shopper can't order anything, because the cart
-   * belongs to the order being edited.
+   * Loads the order, and retries after an outage, because the shopper can't order anything until it is loaded. If the
+   * back end refuses to return the order, ends the edit.
    */
   private async loadOrderWithRetries(orderId: number): Promise<Order> {
     const ask = () => this.loadEditedOrder(orderId, { fireAndForgot: true });
@@ -252,8 +255,9 @@ export class EditEntry {
    */
   private async switchPlaceAndFillCart(order: Order): Promise<void> {
     const { branchId, branchAreaId, branchDeliveryTypeId } = order;
-    // If this device has noted nothing, an empty cart means that another device has stopped before it added the
-    // products. The note is false once they were added here, so that an order that the shopper empties stays empty.
+    // If `isOnItsWay` is missing, another device has begun the edit. An empty cart then means that the other device has
+    // stopped before it added the order's products. If `isOnItsWay` is false, this device has already added them, so it
+    // was the shopper who has emptied the cart.
     const isToFill = editNote().isOnItsWay ?? !this.cart.totalLinesWithoutCoupon();
     this.own.notePlace();
     if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
@@ -296,7 +300,7 @@ export class EditEntry {
     await this.ageCheck.allAnswered;
   }
 
-  /** Gives a free-text line a product with the text as its name, in the category that the line names. */
+  /** Returns the line. If it is a free text, adds a product with this text as its name. */
   private async withProduct(line: OrderLine): Promise<SourceLine> {
     if (!line.isPseudo) return line;
     const { name = '', categoryId: id, categoryName = '' } = line;

@@ -13,8 +13,8 @@ export interface EditNote {
   /** Id of the cart in which the order is edited. The same order in another cart is a different edit. */
   cartId?: number;
   /**
-   * Id of the cart from which the order was made, as of the beginning of the edit here. If another device updates the
-   * order after that, the order has another cart id.
+   * The order's `cartId` when the edit began on this device. If the order has a different one later, another device has
+   * updated it meanwhile.
    */
   madeFrom?: number;
   /**
@@ -44,8 +44,8 @@ export interface EditNote {
 }
 
 /**
- * Takes over what an earlier release has stored as a separate entry, because that release may have reloaded into this
- * one.
+ * Takes over what an earlier release has stored under another key. The page may have reloaded because of the new
+ * release, in the middle of an edit.
  */
 export function migrateOldNote(): void {
   if (Number(onDevice.getItem(OLD_KEY))) changeNote({ isOnItsWay: true });
@@ -54,7 +54,7 @@ export function migrateOldNote(): void {
 
 export const editNote = (): EditNote => tryParseJson<EditNote>(onDevice.getItem(KEY), {});
 
-/** Whether an order is being edited, as far as this device has stored. */
+/** Whether an order is being edited according to the stored note. */
 export function isEditNoted(): boolean {
   const { orderId, isEndedHere } = editNote();
   return !!orderId && !isEndedHere;

@@ -62,14 +62,14 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['registered, with allowUpdateOrder', byStatus, { statusId: REGISTERED }, false],
   ['new, but has a charged aisle', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
   [
-    'in its slot, but before maxHourForOrderUpdate',
+    'in its slot, but before the hour that is set as maxHourForOrderUpdate',
     { ...byHours, maxHourForOrderUpdate: '15' },
     { shippingTimeFrom: at('13:00') },
     true,
   ],
   // It is 14:00 in the shop, which is four hours (`minutesBeforeTimeSlot`) before 18:00.
-  ['a minute more than minutesBeforeTimeSlot away from its slot', byHours, { shippingTimeFrom: at('18:01') }, true],
-  ['exactly minutesBeforeTimeSlot away from its slot', byHours, { shippingTimeFrom: at('18:00') }, false],
+  ['a minute before the deadline of minutesBeforeTimeSlot', byHours, { shippingTimeFrom: at('18:01') }, true],
+  ['exactly at the deadline of minutesBeforeTimeSlot', byHours, { shippingTimeFrom: at('18:00') }, false],
   ['charged, and in its slot', byHours, { statusId: CHARGED, shippingTimeFrom: at('13:00') }, false],
   [
     'charged, and in its slot, with allowUpdateAfterOrderClosed',
@@ -93,8 +93,8 @@ it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
   ['for a new order with enough time left', {}, {}, true],
   ['for an express order', { deliveryTimeTypeId: DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY }, {}, false],
   ['for an order being collected', { statusId: PROCESSING }, {}, false],
-  ['exactly canUpdateBeforeHours before the slot', { shippingTimeFrom: at('18:00') }, {}, false],
-  ['a minute more than canUpdateBeforeHours before the slot', { shippingTimeFrom: at('18:01') }, {}, true],
+  ['exactly at the deadline of canUpdateBeforeHours', { shippingTimeFrom: at('18:00') }, {}, false],
+  ['a minute before the deadline of canUpdateBeforeHours', { shippingTimeFrom: at('18:01') }, {}, true],
   ['two days after the order was placed', { timePlaced: '2026-02-28T12:00:00Z' }, {}, false],
   [
     'two days after the order was placed, if maxPostponeDays is 3',

@@ -9,14 +9,14 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 const { RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED } = ORDER_STATUS_STAGES;
-/** All statuses, in the order in which an order goes through them. */
+/** All statuses, from the first to the last that an order can reach. */
 const RANKS = [RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED].flatMap(stage => Object.keys(stage).map(Number));
 
 /** Whether an order is at this stage. Of the statuses of the order and its aisles, the most advanced one counts. */
 export function isOrderInStatuses(order: Order | null | undefined, stage: object): boolean {
   if (!order) return false;
   const { statusId = 0, aisleStatuses = [] } = order;
-  // If no stage has the order's own status, the aisles don't count.
+  // If the order's own status belongs to no stage, the aisles don't count.
   const furthest = RANKS.includes(statusId)
     ? aisleStatuses.reduce(
         (status, aisle) => (RANKS.indexOf(aisle.status) > RANKS.indexOf(status) ? aisle.status : status),

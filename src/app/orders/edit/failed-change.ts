@@ -20,8 +20,8 @@ export class FailedChange {
   private readonly events = inject(Events);
 
   /**
-   * After a refusal that the shopper can fix, or an outage, the edit goes on. After any other failure, ends the edit
-   * and calls `leave`. In all cases, tells the shopper what has happened.
+   * Tells the shopper what has happened. The edit goes on if they can fix the problem, or after an outage for which the
+   * back end gives no reason. Otherwise, ends the edit and calls `leave`.
    */
   async explainOrEndEdit(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;

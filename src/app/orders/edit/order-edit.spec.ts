@@ -25,7 +25,7 @@ beforeEach(() => {
 it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<unknown>, amounts: Amounts]>([
   ['is given up', ({ edit }) => edit.endEdit('givenUp'), { [RICE]: 10 }],
   [
-    'is saved, with what was added after the order was sent',
+    'is saved, together with products added after the order was sent',
     ({ backEnd, cart }) => {
       const { serverCartId: cartId } = cart;
       backEnd.carts.delete(cartId!);
@@ -36,7 +36,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [MILK]: 1 },
   ],
   [
-    'ends on another device, with what that device has added to the cart since',
+    'ends on another device, together with products that were added there',
     ({ backEnd, cart, edit }) => {
       backEnd.carts.set(cart.serverCartId!, { amounts: { [APPLES]: 1 } });
       void cart.init();
@@ -61,7 +61,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10 },
   ],
   [
-    'ends with its dialog, without what was added in the dialog',
+    'ends because its dialog was closed, without products added in the dialog',
     ({ cart, edit }) => cart.addLine({ product: product(APPLES), quantity: 1 }).then(() => edit.endEdit('closed')),
     { [RICE]: 10 },
   ],
@@ -105,21 +105,21 @@ it('an edit goes on if the back end refuses to end it', async () => {
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['is refused, the shopper’s own cart comes back', { reopen: [409] }, { [RICE]: 10 }],
-  ['gets no response, the shopper’s own cart comes back', { reopen: [-1] }, { [RICE]: 10 }],
+  ['after a refusal, the shopper’s own cart is back', { reopen: [409] }, { [RICE]: 10 }],
+  ['without a response, the shopper’s own cart is back', { reopen: [-1] }, { [RICE]: 10 }],
   [
-    'succeeds, but the order can’t be loaded, the shopper’s own cart comes back',
+    'if only the order can’t be loaded, the shopper’s own cart is back',
     { 'users/:uid/orders/4': [0, 500] },
     { [RICE]: 10 },
   ],
   // The back end has begun the edit, although its response was lost.
   [
-    'gets no response and can’t be cancelled, the edit goes on',
+    'without a response, and if the edit can’t be cancelled, the edit goes on',
     { reopen: [-1], cancelEdit: [500] },
     { [MILK]: 2, [BREAD]: 1 },
     4,
   ],
-])('if the request to edit an order %s', async (_name, failing, amounts, editOrderId) => {
+])('recovers from a failed request to edit an order: %s', async (_name, failing, amounts, editOrderId) => {
   const device = await startWithCart();
   Object.assign(device.backEnd.failing, failing);
   await expect(device.edit.askAndBeginEdit(device.backEnd.order)).rejects.toBeDefined();
@@ -127,7 +127,7 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it('what a guest adds after the login has expired during an edit stays in the cart after the next login', async () => {
+it('if the login expires during an edit, the next login keeps what was added as a guest', async () => {
   const first = await startWithCart();
   const { backEnd } = first;
   await first.edit.beginEdit(4);
@@ -152,10 +152,10 @@ it('what a guest adds after the login has expired during an edit stays in the ca
 });
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
-  ['gave up an edit', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
-  ['began an edit, even if that cart was merged since', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
+  ['in the same cart, after the edit was given up here', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
+  ['in the same cart, if the shopper’s own cart is gone', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
-    'began an edit, and adds it to the shopper’s own cart',
+    'in the shopper’s own cart, if that still exists',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -163,7 +163,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
     ],
     { [RICE]: 11, [APPLES]: 3 },
   ],
-])('after a start, keeps what was added to the cart since this device %s', async (_name, note, carts, amounts) => {
+])('keeps the products in the cart when the app starts after an edit: %s', async (_name, note, carts, amounts) => {
   const backEnd = new BackEnd();
   for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
   localStorage.setItem('serverCartId', '8');
@@ -176,7 +176,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
   ['without a question', ({ edit }) => edit.beginEdit(4)],
   ['with a question', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
-])('after an edit that began %s, the shopper’s own cart has what another device has added', async (_how, begin) => {
+])('keeps what another device adds to the shopper’s own cart during an edit (begun %s)', async (_how, begin) => {
   const device = await startWithCart({ amounts: {} });
   await begin(device);
   device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
@@ -185,7 +185,7 @@ it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<
   expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
 });
 
-it('what the shopper has agreed to lose for an edit doesn’t come back, but what another device has added does', async () => {
+it('products that the shopper has agreed to lose for an edit don’t come back after the edit', async () => {
   const device = await startWithCart();
   const { carts, order } = device.backEnd;
   await device.edit.askAndBeginEdit(order);
@@ -199,7 +199,7 @@ it('what the shopper has agreed to lose for an edit doesn’t come back, but wha
 it.each<[how: string, answers: number[]]>([
   ['gets a response', []],
   ['gets no response', [-1]],
-])('what is added during the request to end an edit stays for the next order, if it %s', async (_how, answers) => {
+])('keeps products that are added while an edit is ending, if the request to end it %s', async (_how, answers) => {
   const device = await startWithCart({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   await device.edit.beginEdit(4);
   await device.settled();
@@ -214,7 +214,7 @@ it.each<[how: string, answers: number[]]>([
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 3 }, said: [] });
 });
 
-it('what is added while an edit begins stays in the cart when the edit is given up', async () => {
+it('after an edit, the cart still has the products that were added while the edit began', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -230,7 +230,7 @@ it('what is added while an edit begins stays in the cart when the edit is given 
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('a reload while an edit begins still puts the order’s products into the cart', async () => {
+it('if the page reloads while an edit begins, the cart still gets the order’s products', async () => {
   const first = await startWithCart({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
   void first.edit.beginEdit(4);
@@ -243,7 +243,7 @@ it('a reload while an edit begins still puts the order’s products into the car
   );
 });
 
-it('the order being edited stays empty after a reload if the shopper has removed all its products', async () => {
+it('an order from which the shopper has removed all products is still empty after a reload', async () => {
   const first = await startWithCart();
   await first.edit.beginEdit(4);
   await first.cart.clear();
@@ -274,7 +274,7 @@ it('the shopper’s own cart stays complete if another tab ends an edit while th
   expect(await (await starting).settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
-it('an edit can’t begin, and the cart stays as it is, while it is unknown whether the cart was ordered', async () => {
+it('no edit can begin as long as it isn’t known whether the cart was ordered', async () => {
   const device = await startWithCart();
   Object.assign(TestBed.inject(OrderAttempt), { checkLastAttempt: async () => false });
   await expect(device.edit.beginEdit(4)).rejects.toBeUndefined();

@@ -18,12 +18,12 @@ import { changeNote, editNote, isEditNoted, isReturnPending, migrateOldNote } fr
 import type { EditEntry } from './edit-entry';
 
 /**
- * Knows which placed order is being edited. Its lines are in the server's cart during the edit. `askAndBeginEdit` and
- * `beginEdit` begin an edit, `endEdit` ends it. `EditEntry` asks the shopper and opens the cart. `CartSwap` puts the
- * order in the place of the shopper's own cart, and restores that afterwards. Both are loaded when they are first
- * needed.
+ * Knows which placed order is being edited. During the edit, the order's lines are in the server's cart.
+ * `askAndBeginEdit` and `beginEdit` begin an edit, `endEdit` ends it. `EditEntry` asks the shopper and opens the cart.
+ * `CartSwap` gives the order a cart of its own, and brings back the shopper's own cart after the edit. Both classes are
+ * loaded when they are first needed.
  *
- * Another device may begin or end an edit in the same cart, which this device notices in the responses to its cart
+ * Another device may begin or end an edit in the same cart. This device notices that in the responses to its cart
  * requests. `joinOrEndEdit` decides whether this device joins such an edit, and `catchUpOnce` updates this device.
  * `docs/cart-sync.md` lists the cases.
  */
@@ -32,24 +32,25 @@ export class OrderEdit {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
 
-  /** The order being edited, as it was placed. Null until the cart edits it and the order is loaded. */
+  /** The order being edited, as it was placed. Null if there is none, or as long as it is being loaded. */
   order: Order | null = null;
-  /** The attempt that has changed the order at the back end. Set until the edit has ended. */
+  /** The attempt by which the changed order was sent successfully. Undefined again once the edit has ended. */
   sent?: Attempt;
   /** Set while an edit is beginning: from the shopper's tap until the order is in the cart. */
   private entering?: Promise<void>;
-  /** Set while `catchUpOnce` handles an edit that has begun or ended according to the cart. */
+  /** Set while `catchUpOnce` updates this device, because an edit has begun or ended in the server's cart. */
   private following?: Promise<void>;
   /**
-   * Id of an order whose edit the shopper has left right after a start, before the cart was read. See
-   * `endOnceCartIsRead`.
+   * Id of an order whose edit the shopper has left right after the start of the app, before the cart was read.
+   * `endOnceCartIsRead` ends this edit.
    */
   leftId?: number;
-  /** Set while `endOnceCartIsRead` is ending that edit. */
+  /** Set while `endOnceCartIsRead` is ending the edit of the order `leftId`. */
   private leaving?: Promise<unknown>;
   /**
    * Whether this tab has to bring back the shopper's own cart, because the page was closed during an edit, or because
-   * the shopper uses the Pick & Go cart. The stored note can't tell, because an edit may be on in another tab.
+   * the shopper uses the Pick & Go cart. The stored note alone can't tell, because another tab may still be editing an
+   * order.
    */
   owesOwnCart: boolean;
   /** Whether the cart has been synchronised with the server since the start or the last login. */
@@ -57,10 +58,11 @@ export class OrderEdit {
 
   constructor() {
     migrateOldNote();
-    // The login has expired during an edit. The back end offers the shopper's own cart when they log in again.
+    // The login has expired during an edit. Forgets the shopper's own cart, because the back end offers it again at the
+    // next login.
     if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
     this.owesOwnCart = isReturnPending();
-    // Another tab may have brought back the shopper's own cart.
+    // If another tab has brought back the shopper's own cart, this tab doesn't have to do so any more.
     addEventListener('storage', () => (this.owesOwnCart &&= isReturnPending()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read again after a login, and may turn out to hold an order that is being edited.
@@ -124,8 +126,8 @@ export class OrderEdit {
   }
 
   /**
-   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. Does nothing if `isWanted` returns
-   * false by then.
+   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. If an order is being edited, gives
+   * up that edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
    */
   async switchToPickAndGoCart(isWanted?: () => boolean): Promise<void> {
     await (await this.loadCartSwap()).switchToPickAndGoCart(isWanted);
@@ -136,8 +138,8 @@ export class OrderEdit {
   }
 
   /**
-   * Calls `endEdit` for an edit as soon as the cart has been read, unless the shopper begins to edit an order before
-   * that.
+   * After a start, waits until the cart has been read, and then calls `end`, which has to end the edit of this order.
+   * Doesn't call it if the shopper begins to edit an order before that.
    */
   async endOnceCartIsRead(orderId: number, end: () => Promise<void>): Promise<void> {
     this.leftId = orderId;
@@ -149,8 +151,8 @@ export class OrderEdit {
   private beginThrough(work: (entry: EditEntry) => Promise<void>): Promise<void> {
     this.leftId = undefined;
     const entry = async () => {
-      // The order that the cart already edits may still be loading. A later call of `catchUpOnce` waits for this edit
-      // instead.
+      // Waits until `catchUpOnce` and `endOnceCartIsRead` are done with an earlier edit. Later calls of `catchUpOnce`
+      // wait until the new edit has begun.
       await Promise.all([quietly(this.following), this.leaving]);
       return loadOrAlert(this.injector, () => this.loadEditEntry());
     };
@@ -164,19 +166,23 @@ export class OrderEdit {
     await (await this.loadCartSwap()).endOrderEdit(how, apiOptions);
   }
 
-  /** Checks after each response for the cart whether an edit was on before a reload, or has ended elsewhere. */
+  /**
+   * After each response for the cart, checks whether an edit has begun or ended on another device, or was interrupted
+   * by a reload.
+   */
   followCartUpdates(): void {
     this.events.on('cart.update.complete', () => void quietly(this.catchUpOnce()));
   }
 
   /**
-   * Returns whether this device joins an edit that another device or tab has begun in the server's cart. First puts
-   * back the lines `taken`: the server has removed them because they are no longer sold, but the order has them.
+   * Returns whether this device joins an edit that another device or tab has begun in the server's cart. `taken` are
+   * the keys of lines that the server has removed because they are no longer sold. They belong to the order, so they
+   * are put back first.
    */
   async joinOrEndEdit(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
     if (taken.length) await (await this.loadEditEntry()).restoreUnsoldLines(orderId, cartId, taken);
     const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
-    // Don't ask a shopper who is just beginning an edit on this device, or who may have begun it before a reload.
+    // Don't ask a shopper who is just beginning an edit on this device, or who may have begun one before a reload.
     const isOurs = !!this.entering || !this.isSynchronised;
     const isOfOtherTab = !isOurs && orderId === knownId && cartId === knownCartId;
     const isMeant = isOurs || isOfOtherTab;
@@ -188,8 +194,9 @@ export class OrderEdit {
   }
 
   /**
-   * Handles an edit that has begun or ended according to the cart. Returns true if there was one. The caller should
-   * stop then, because the shopper's tap was meant for a different cart. Rejects if the edit can't be handled.
+   * Updates this device if an edit has begun or ended elsewhere, or if the shopper's own cart has to come back. Returns
+   * true in these cases. The caller should then stop, because the shopper's tap was meant for a different cart. Rejects
+   * if the update fails.
    */
   async catchUpWithCart(): Promise<boolean> {
     if (!this.isBehindCart) return false;
@@ -211,7 +218,7 @@ export class OrderEdit {
   }
 
   private async catchUpUntilCurrent(): Promise<void> {
-    // If the edit that is beginning fails, what the cart says of an edit may be out of date, so read the cart again.
+    // If the edit that is beginning fails, the cart may have outdated data about it, so read the cart again.
     await this.entering?.catch(() => this.cart.init());
     while (this.isBehindCart) await (await this.loadEditEntry()).resumeOrEndEdit();
   }

@@ -25,7 +25,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('the shopper’s own cart comes back unchanged after an edit, even if another request has already switched to it', async () => {
+it('after an edit, the shopper’s own cart is unchanged, even if the cart is read at the same time', async () => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
@@ -48,7 +48,7 @@ it('the shopper’s own cart comes back unchanged after an edit, even if another
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
 });
 
-it('after an edit, a cart in which another device edits the same order isn’t taken for the shopper’s own', async () => {
+it('after an edit, the shopper gets their own cart, not one in which another device edits the order', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -87,7 +87,7 @@ it('Pick & Go has a cart of its own, and the shopper’s own cart comes back on 
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('a second Pick & Go begins with an empty cart, even if the shopper had no cart before the first one', async () => {
+it('each use of Pick & Go begins with an empty cart, even if the shopper had no cart before', async () => {
   const device = openDevice(new BackEnd());
   const { cart, edit, state } = device;
   await device.inStep();
@@ -137,7 +137,7 @@ it('if the login expires during an edit, the app returns to the shopper’s own 
   await vi.waitFor(() => expect(goBack).toHaveBeenCalled());
 });
 
-it('giving up an edit keeps what another tab had added before it knew of the edit', async () => {
+it('after an edit, the cart has what another tab had added before it noticed the edit', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -155,7 +155,7 @@ it('giving up an edit keeps what another tab had added before it knew of the edi
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
 });
 
-it('giving up an edit keeps one more of an order’s product if that was added while the edit began', async () => {
+it('keeps a product that is added while an edit begins, even if the order contains it, too', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -169,7 +169,7 @@ it('giving up an edit keeps one more of an order’s product if that was added w
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [MILK]: 1 }));
 });
 
-it('a tab joins the edit of another tab without a question', async () => {
+it('a tab joins the edit of another tab without asking the shopper', async () => {
   const device = await startWithCart({ amounts: {} });
   const amounts = { [MILK]: 2, [BREAD]: 1 };
   changeNote({ orderId: 4 });
@@ -178,7 +178,7 @@ it('a tab joins the edit of another tab without a question', async () => {
   expect(device.edit.order?.id).toBe(4);
 });
 
-it('a tab that joins the edit of another tab notes what it had added to the cart before', async () => {
+it('a tab that joins the edit of another tab stores which products don’t belong to the order', async () => {
   const { cart, edit } = await startWithCart({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
@@ -186,8 +186,8 @@ it('a tab that joins the edit of another tab notes what it had added to the cart
 });
 
 it.each([
-  ['the cart in which another tab edits an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
-  ['a new cart, and not the one in which another device edits an order', 99, { [APPLES]: 1 }],
+  ['the cart in which another tab is editing an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
+  ['a new cart, not into the one in which another device is editing an order', 99, { [APPLES]: 1 }],
 ])('after the shopper’s own cart was ordered, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await startWithCart();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
@@ -198,7 +198,7 @@ it.each([
   expect((await settled()).amounts).toEqual(amounts);
 });
 
-it('an edit that clears the shopper’s own cart keeps what another device adds to that cart meanwhile', async () => {
+it('an edit doesn’t remove what another device adds to the shopper’s own cart meanwhile', async () => {
   const device = await startWithCart({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -212,7 +212,7 @@ it('an edit that clears the shopper’s own cart keeps what another device adds 
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });
 
-it('an edit sends no request without a cart id if another device has ordered the shopper’s own cart meanwhile', async () => {
+it('an edit can begin even if another device orders the shopper’s own cart at the same time', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -246,7 +246,7 @@ it('the alert that an order is being edited closes when the edit ends elsewhere'
   await vi.waitFor(() => expect(isClosed).toHaveBeenCalled());
 });
 
-it('after a reload during an edit, the order keeps its old cart id, even if another device has updated it', async () => {
+it('after a reload, an order being edited still has the cart id that it had when the edit began', async () => {
   const { backEnd, edit, settled } = await startWithCart();
   backEnd.order.cartId = 3;
   await edit.beginEdit(4);
@@ -257,7 +257,7 @@ it('after a reload during an edit, the order keeps its old cart id, even if anot
   await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
 });
 
-it('an edit ignores what was noted about an earlier edit of the same order in another cart', async () => {
+it('an edit doesn’t use what was stored during an earlier edit of the same order', async () => {
   const backEnd = new BackEnd();
   backEnd.order.cartId = 9;
   backEnd.carts.set(12, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -267,7 +267,7 @@ it('an edit ignores what was noted about an earlier edit of the same order in an
   expect(editNote().early).toBeUndefined();
 });
 
-it('what the shopper has agreed to lose is removed before the app reloads in the order’s branch', async () => {
+it('removes the products that an edit replaces before the app reloads in the order’s branch', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -301,7 +301,7 @@ it('an order can be edited again while its last edit is still ending', async () 
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
-it('leaving an edit right after a reload, before the cart was read, keeps what the shopper adds meanwhile', async () => {
+it('keeps products that the shopper adds while they leave an edit right after a reload', async () => {
   const { backEnd, ...first } = await startWithCart();
   await first.edit.beginEdit(4);
   await first.settled();

@@ -43,9 +43,9 @@ export class OwnCart {
   }
 
   /**
-   * Switches back to the shopper's own cart, and adds what is in the current one. If their own cart doesn't exist any
-   * more, because another device has ordered or merged it, the current cart takes its place. But if the back end may
-   * still edit an order in the current cart (`isFree` is false), its products move to a new cart.
+   * Switches back to the shopper's own cart, and adds the products of the current cart to it. If another device has
+   * ordered or merged their own cart meanwhile, the current cart becomes their own. But if `isFree` is false, the back
+   * end may still be editing an order in the current cart, so its products move to a new cart.
    */
   async bringBack(isFree = true): Promise<void> {
     await this.waitUntilAlertsClosed();
@@ -53,8 +53,8 @@ export class OwnCart {
     await runExclusively('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
-      // The app is about to reload in the shopper's branch. The cart comes back after that, because the order's branch
-      // may not sell what is in it.
+      // If the app is about to reload in the shopper's branch, their cart comes back after that, because the order's
+      // branch may not sell what is in it.
       if (ownPlace && (await this.place.restorePlace(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
       const isThere =

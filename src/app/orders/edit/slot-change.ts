@@ -7,9 +7,8 @@ import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 
 /**
- * The new slot for the order being edited. It is stored on the device until the order is updated or the edit is given
- * up, and the cart has the prices for this slot. While the shopper looks at yet another slot, the cart has the prices
- * for that one.
+ * Manages the new slot of the order being edited. The slot is stored on the device until the edit ends. The cart has
+ * the prices for this slot or, while the shopper looks at another slot, for the other one.
  */
 @Injectable({ providedIn: 'root' })
 export class SlotChange {
@@ -50,7 +49,10 @@ export class SlotChange {
     return !!editNote().triedSlot;
   }
 
-  /** Makes the slot at which the shopper has looked last the order's new slot, even if the order can't be sent yet. */
+  /**
+   * Makes the slot at which the shopper has looked last the new slot of the order. It stays chosen even if the order
+   * can't be sent.
+   */
   confirmTriedSlot(): void {
     const { triedSlot } = editNote();
     if (!triedSlot) return;
@@ -59,8 +61,8 @@ export class SlotChange {
   }
 
   /**
-   * When the shopper is back in the cart, drops the slot at which they have only looked, or that is no longer
-   * available. The cart gets the prices for the slot that the order had before.
+   * Call this when the shopper may be back in the cart. Drops the slot at which they have only looked, or that is no
+   * longer available. Then the cart gets the prices for the slot that the order had before.
    */
   async dropTriedSlot(): Promise<void> {
     const { cart, edit, globals } = this;

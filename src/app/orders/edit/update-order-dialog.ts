@@ -3,7 +3,10 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 
-/** Tells the shopper that another device is editing an order, and closes with whether this cart joins that edit. */
+/**
+ * Tells the shopper that another device is editing an order, and asks whether to join that edit. Closes with true or
+ * false.
+ */
 @Component({
   selector: 'qv-update-order-dialog',
   imports: [QvDialog, TranslatePipe],

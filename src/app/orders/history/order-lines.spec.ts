@@ -12,13 +12,13 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 });
 
-it('lacksProperty returns false if the line has the id of the chosen property, or the property itself', () => {
+it('lacksChosenProperty returns false if the line has the chosen property or its id', () => {
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
   expect(lines.map(chosen => lacksChosenProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
-it('groups lines by category: free texts right before their substitutes, delivery without a heading, no advertising', () => {
+it('groups an order’s lines by category, with each free text right before its substitutes', () => {
   const lines = [
     line(1, { index: 3 }),
     line(2, { isPseudo: true, categoryName: undefined, index: 9 }),
@@ -81,7 +81,7 @@ it.each([
   ['to the door', 1, true],
   ['to a pickup point', 2, false],
   ['from a cart that was filled in the store', 3, true],
-] as const)('isDelivered returns $2 for an order that comes %s', (_name, branchDeliveryTypeId, isBrought) =>
+] as const)('isDelivery returns $2 for an order that comes %s', (_name, branchDeliveryTypeId, isBrought) =>
   expect(isDelivery({ branchDeliveryTypeId })).toBe(isBrought),
 );
 

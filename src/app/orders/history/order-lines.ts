@@ -20,7 +20,10 @@ export interface LineGroup {
 const { COUPON, MARKETING, PRODUCT } = CART_LINE_TYPES;
 const COUPONS = 'Coupons';
 
-/** Whether the line is a product that was added after the order had been placed. */
+/**
+ * Whether the store has added this product after the order was placed. Only use this if `hasOriginalPrices` is true: in
+ * an unchanged order, no line has original prices.
+ */
 export const isCartLineAdded = ({ type, originalPrice, originalTotalPrice, substituteId }: OrderLine): boolean =>
   type === PRODUCT && !originalPrice && !originalTotalPrice && !substituteId;
 

@@ -13,7 +13,7 @@ import type { OrderDelivery, PackageStatus } from '../types';
 const ASK_EVERY = 30_000;
 
 /**
- * The screen that tracks a delivery. Anybody who has the link from the message can open it, so it hides the shop's
+ * The screen that tracks a delivery. Anybody who has the link can open it, even without a login, so it hides the shop's
  * header and footer.
  */
 @Component({

@@ -16,7 +16,10 @@ import { quietly } from '../../frame/quietly';
 const INACTIVE_TOKEN = 'Token not active';
 /** Set before the app reloads because of an expired login, until the shopper has been told the reason. */
 const ENDED_KEY = 'endedLogin';
-/** Errors without an alert. The last one is no failure: the order has been placed, and the caller goes on to it. */
+/**
+ * Errors for which no alert is shown. The last one is no real failure: the order was already placed, and the caller
+ * shows it.
+ */
 const UNSAID = ['Missing premise or street number', 'Branch not found', 'Already checked out'];
 
 /** Shows an alert for every failed request whose caller doesn't do so, and ends a login that the back end refuses. */
@@ -41,8 +44,8 @@ export class Failures {
   }
 
   /**
-   * Ends the login if the back end has refused it. A response to a former login doesn't count, because a guest or the
-   * next shopper would lose their cart.
+   * Ends the login if the back end has refused it. Responses to requests of a former login don't count. Otherwise, a
+   * guest or the next shopper would lose their cart.
    */
   private endRefusedLogin(finished: Finished): void {
     if (finished.login !== 'held' || !hasLoginExpired(finished)) return;

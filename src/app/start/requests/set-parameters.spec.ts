@@ -44,7 +44,7 @@ it.each([
   expect((await setUp({ host }).send({ url })).url).toBe(sent);
 });
 
-it('rejects a path with ".." instead of a key', async () => {
+it('rejects a request whose path contains ".."', async () => {
   await expect(setUp().send({ url: '/payments/..' })).rejects.toMatchObject({ status: 404 });
 });
 

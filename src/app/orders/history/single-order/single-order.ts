@@ -87,8 +87,8 @@ export class SingleOrderItemCtrl {
     return Object.fromEntries(
       items.map(([{ id }, item]) => {
         const { quantity, soldBy, productPropertyValueId } = item!;
-        // `selected` leaves out products that are in the cart by now. If the shopper removes them there, they aren't
-        // ticked again.
+        // `selected` leaves out products that are already in the cart. If the shopper removes them from the cart, they
+        // aren't ticked again.
         return [id, { isChoosing: selected.includes(item!), quantity, soldBy, productPropertyValueId }];
       }),
     );
