@@ -10,7 +10,7 @@ import { Cart } from '../cart/cart';
 import { isFee } from '../cart/line';
 import type { CartLine } from '../cart/types';
 
-/** Checks of the cart that have to pass before it is ordered. */
+/** Checks whether the cart may be ordered. */
 @Injectable({ providedIn: 'root' })
 export class CartChecks {
   private readonly cart = inject(Cart);
@@ -20,8 +20,8 @@ export class CartChecks {
   private readonly mDesign = inject(MDesign);
 
   /**
-   * Whether the lines contain a fee and the chosen area charges one. No screen uses this so far, because the cart's
-   * totals include the fees.
+   * Returns whether the lines contain a fee, and the chosen area charges one. No screen uses this so far, because the
+   * cart's totals include the fees.
    */
   async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
     await this.config.waitForInit();

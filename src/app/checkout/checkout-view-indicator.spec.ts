@@ -7,7 +7,7 @@ it.each([
   [{ index: 2, activeIndex: 3 }, '', 'passed'],
   [{ index: 1.1, activeIndex: 1, separator: 'line' }, '', 'separator'],
   [{ index: 1.1, activeIndex: 2, separator: 'line' }, '', 'passed separator'],
-])('an item of the step bar with %o shows "%s" and has the classes "%s"', (inputs, text, classes) => {
+])('the step bar marks the current step and ticks off completed ones (%o)', (inputs, text, classes) => {
   const fixture = TestBed.createComponent(CheckoutViewIndicator);
   Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
   fixture.detectChanges();

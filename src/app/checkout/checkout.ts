@@ -74,7 +74,7 @@ export class CheckoutCtrl {
     this.hasBeforeState = !only || others.length > 0;
     if (!isHere) return;
     const single = this.hasBeforeState ? undefined : CHECKOUT_METHODS.BY_DELIVERY_TYPE[Number(only) as 1];
-    // A pick-and-go order begins on a screen of its own and has another cart, so its method is ignored here.
+    // Don't continue an unfinished pick-and-go order here: it has another cart, and begins on a screen of its own.
     const method = (this.draft.isPickAndGo ? undefined : this.draft.method) ?? single;
     this.state.go(method ? PROCESS : `${CHECKOUT}.before`, { method }, { location: 'replace' });
   }
@@ -85,7 +85,7 @@ export class CheckoutCtrl {
     const screen = isPickAndGo ? 'app.pickAngGo' : 'app.cart';
     await this.design.waitUntilNoneBlocks();
     const isBack = await this.address.goBackTo(this.state.href(screen));
-    // Clears the data only after the step back, because the current step shows it until then.
+    // Clear the data only after going back, because the current step shows it until then.
     if (isPickAndGo) this.orders.barcode = null;
     removeStoredDetails();
     this.draft.reset();

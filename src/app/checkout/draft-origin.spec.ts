@@ -10,7 +10,7 @@ import { OrderDraft } from './order-draft';
 
 const HOUR = 3_600_000;
 
-/** What another device changes before the shopper's account is loaded again. */
+/** Simulates a change by another device, which arrives when the shopper's account is loaded again. */
 let elsewhere: () => unknown = () => undefined;
 
 function openShop() {
@@ -64,18 +64,58 @@ afterEach(() => {
 });
 
 it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
-  ['nothing', () => undefined, [true, true, true]],
-  ['nothing but the login, which has expired,', ({ settings }) => (settings.id = undefined), [true, true, true]],
-  ['the cart', ({ cart }) => (cart.serverCartId = 8), [false, false, false]],
-  ['the date', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
-  ['the area', ({ chosen }) => (chosen.branchAreaId = 105), [true, false, false]],
-  ['the shop’s express mode', ({ mode }) => (mode.isExpress = true), [true, false, false]],
-  ['the stored address', ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'), [true, false, false]],
-  ['the stored apartment', ({ settings }) => (settings.addresses[0].apartment = '4'), [true, false, false]],
-  ['the stored phone', ({ settings }) => (settings.phones = []), [true, false, false]],
-  ['the stored cards', ({ settings }) => (settings.creditCards = []), [true, true, false]],
-  ['the number of redeemed points', ({ settings }) => (settings.loyaltyClubs = [{}]), [true, true, false]],
-])('when %s changed after the checkout was left, it keeps [typed address, step, payment]: $2', (_, change, kept) => {
+  ['keeps all that was entered if nothing has changed', () => undefined, [true, true, true]],
+  [
+    'keeps all that was entered if the login has expired',
+    ({ settings }) => (settings.id = undefined),
+    [true, true, true],
+  ],
+  [
+    'drops all that was entered if the shopper has another cart',
+    ({ cart }) => (cart.serverCartId = 8),
+    [false, false, false],
+  ],
+  [
+    'drops all that was entered after a day',
+    () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }),
+    [false, false, false],
+  ],
+  [
+    'keeps only the typed address if the area has changed',
+    ({ chosen }) => (chosen.branchAreaId = 105),
+    [true, false, false],
+  ],
+  [
+    'keeps only the typed address if the shop’s express mode has changed',
+    ({ mode }) => (mode.isExpress = true),
+    [true, false, false],
+  ],
+  [
+    'keeps only the typed address if the account has a new address',
+    ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'),
+    [true, false, false],
+  ],
+  [
+    'keeps only the typed address if the account has a new apartment',
+    ({ settings }) => (settings.addresses[0].apartment = '4'),
+    [true, false, false],
+  ],
+  [
+    'keeps only the typed address if the account has a new phone number',
+    ({ settings }) => (settings.phones = []),
+    [true, false, false],
+  ],
+  [
+    'drops only the payment if the stored cards have changed',
+    ({ settings }) => (settings.creditCards = []),
+    [true, true, false],
+  ],
+  [
+    'drops only the payment if the shopper redeems another number of points',
+    ({ settings }) => (settings.loyaltyClubs = [{}]),
+    [true, true, false],
+  ],
+])('when a shopper returns, the checkout %s', (_, change, kept) => {
   expect(comeBack(change)).toEqual(kept);
 });
 
@@ -88,10 +128,14 @@ it('drops all that was entered for a delivery when a pick-and-go checkout opens'
 });
 
 it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
-  ['address', ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'), true],
-  ['cards', ({ settings }) => (settings.creditCards = []), false],
-  ['login', ({ settings }) => (settings.id = undefined), false],
-])('notices if the shopper’s %s changes on another device during the checkout: $2', async (_, change, isOther) => {
+  [
+    'notices that another device has changed the shopper’s address',
+    ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'),
+    true,
+  ],
+  ['ignores that another device has changed the stored cards', ({ settings }) => (settings.creditCards = []), false],
+  ['ignores that the login has expired', ({ settings }) => (settings.id = undefined), false],
+])('during the checkout, %s', async (_, change, isOther) => {
   const shop = openShop();
   const hasMoved = TestBed.inject(DraftOrigin).trackCheckout({ onDestroy: () => undefined } as unknown as DestroyRef);
   expect(await hasMoved()).toBe(false);

@@ -20,9 +20,9 @@ const hasChanged = (before?: string, now?: string): boolean => !!before && !!now
  * Remembers what an unfinished order is based on, and drops what no longer applies when the shopper comes back:
  *
  *     what has changed                            what is dropped
- *     the cart; or more than a day has passed     everything, also the details stored on the device
- *     area, express mode, name, address, phones   all but those details, with which the forms are filled in again
- *     cards, payment accounts, redeemed points    the payment
+ *     the cart; or more than a day has passed     the whole order, and the details stored on the device
+ *     area, express mode, name, address, phones   the whole order; the stored details fill in the forms again
+ *     cards, payment accounts, redeemed points    only the payment
  */
 @Injectable({ providedIn: 'root' })
 export class DraftOrigin {
@@ -33,9 +33,11 @@ export class DraftOrigin {
   private readonly user = inject(User);
 
   /**
-   * Called when the checkout opens. Notes what the order is based on when the checkout closes, because changes that the
-   * shopper makes in there mustn't reset the order. Only name, address and phones are noted as they were at the start.
-   * Returns a function that reloads the account, and returns whether one of these three has changed since.
+   * Call this when the checkout opens. When the checkout closes, notes what the order is based on. So a change that the
+   * shopper has made in the checkout doesn't reset the order later. Name, address and phones are noted as they were at
+   * the start.
+   *
+   * The returned function reloads the account, and returns whether one of these three has changed since the start.
    */
   trackCheckout(destroyRef: DestroyRef): () => Promise<boolean> {
     const { home } = this.currentBasis;
@@ -50,8 +52,8 @@ export class DraftOrigin {
   }
 
   /**
-   * Drops what no longer applies, before the checkout opens. If the given method is pick-and-go and the previous one
-   * wasn't, or the other way round, drops everything, because pick-and-go orders have a cart of their own.
+   * Drops what no longer applies. Call this before the checkout opens. Also drops everything if the shopper switches
+   * between pick-and-go and another `method`, because pick-and-go orders have a cart of their own.
    */
   forgetOutdated(method?: CheckoutMethod): void {
     const { draft, currentBasis } = this;

@@ -4,7 +4,7 @@ export type SubstitutePreference = (typeof SUBSTITUTE_PREFERENCES)[keyof typeof 
 export const RECEIPT_TYPE_ID = { DIGITAL: 1, BOTH: 2, PHYSICAL: 3 } as const;
 export type ReceiptTypeId = (typeof RECEIPT_TYPE_ID)[keyof typeof RECEIPT_TYPE_ID];
 
-/** Which receipt option checkout preselects after the first order. */
+/** Which kind of receipt the checkout preselects for shoppers who have ordered before. */
 export const DEFAULT_AFTER_FIRST_ORDER = { DEFAULT: 1, CUSTOMER_LAST_CHOICE: 2 } as const;
 
 export const LAST_MINUTE_RECOMMENDATIONS = {

@@ -9,15 +9,16 @@ import { Orders } from '../orders/orders';
 import { CHECKOUT_METHODS } from '../areas/enums';
 
 /**
- * Checks whether there is something to order, and returns the screen to open instead if there isn't. The back end has
- * to know the cart, and the cart must not hold an order being edited, which would be placed a second time.
+ * Returns the screen to open instead if the checkout can't open, otherwise undefined. The checkout needs a cart that
+ * isn't empty and that the back end has saved. It doesn't open while an order is being edited, because that order would
+ * be placed a second time.
  */
 export async function findCheckoutRedirect({ method, from }: RawParams = {}): Promise<string | undefined> {
   const [cart, edit, events, orders] = [inject(Cart), inject(OrderEdit), inject(Events), inject(Orders)];
-  // The account's screens use the map of the checkout, which needs no cart for that.
+  // The account screen opens the checkout only to pin an address on its map. That needs no cart.
   if (from === 'app.account') return undefined;
-  // The store scans the products of a pick-and-go order later. Until the order is placed, the barcode of its shopping
-  // cart is stored.
+  // A pick-and-go order needs no products yet, because the store scans them later. It needs the barcode of the shopping
+  // cart, which the shopper has scanned.
   if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) {
     const isEntered = orders.barcode && (await succeeds(edit.switchToPickAndGoCart()));
     return isEntered ? undefined : 'app.pickAngGo';

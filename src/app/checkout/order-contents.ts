@@ -10,7 +10,7 @@ import { OrderSums } from './summary/order-sums';
 import { type Row, extraRows, shownPrice } from './summary/rows';
 import { SummaryRows } from './summary/summary-rows';
 
-/** A compact list of what is being ordered, beside the steps of a checkout. */
+/** A compact list of what is being ordered, for example beside the steps of the checkout. */
 @Component({
   selector: 'order-contents',
   imports: [FILTERS, PRODUCT_FILTERS, SummaryRows],

@@ -14,10 +14,13 @@ import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
 import { confirmation, edit } from './update/states';
 
-/** The checkout of a new order, and those of updates. */
+/** The parent screens of the steps in which an order, or the update of an order, is paid. */
 const CHECKOUTS = [CHECKOUT, edit.stateBase, confirmation.stateBase];
 
-/** Fills the hook `SHOW_FOUND`, registers event listeners, and continues what a reload has interrupted. */
+/**
+ * Runs at the start of the app: registers event listeners, and continues what a reload has interrupted. Also provides
+ * `SHOW_FOUND`, which the payments' code calls.
+ */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const [draft, latest] = [inject(OrderDraft), inject(LatestOrder)];
@@ -32,8 +35,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   resumeIfNoted(inTab, UNTOLD_ORDER, async injector => (await loadOrderEnd(injector)).showUntold()),
   provideHook(SHOW_FOUND, async order => {
     const injector = inject(Injector);
-    // The search for this order has ended. Stores the result, so that the shopper sees it even if the page reloads
-    // first.
+    // Stores the order that was found, so that the shopper is told about it even if the page reloads first.
     inTab.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
     await (await loadOrderEnd(injector)).showFound(order);
   }),
@@ -43,7 +45,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
 const loadOrderEnd = async (injector: Injector) =>
   injector.get((await fetchPart(() => import('./submission/order-end'))).OrderEnd);
 
-/** If `storage` has an entry for `note`, the last page has left something unfinished: calls `goOn` to continue it. */
+/**
+ * If `storage` has an entry for `note`, something was interrupted when the page closed. Calls `goOn` to continue it.
+ */
 function resumeIfNoted<Key extends string>(
   storage: Kept<Key>,
   note: Key,
@@ -59,8 +63,8 @@ function resumeIfNoted<Key extends string>(
 }
 
 /**
- * Finds out what has become of an order or update that got no response. Looks at the start, after a login, when the
- * network is back, and when the shopper opens the cart or a checkout.
+ * Finds out whether an order or update that got no response has succeeded. Checks that at the start, after a login,
+ * when the network is back, and when the shopper opens the cart or a checkout.
  */
 function watchPendingOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
@@ -81,12 +85,13 @@ function watchPendingOrders(): void {
     // What the shopper has entered for this order must not go into the next one.
     removeStoredDetails();
     await quietly(settlePendingOrder());
-    // The order that has just been found may be a different one.
+    // The shopper may have been shown another order just now. If the checkout is still open, shows the order of its
+    // cart.
     if (globals.current.name?.startsWith(PROCESS)) await (await loadOrderAttempt()).showOrdered(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void quietly(showOrdered(orderId, cartId)));
   inject(TransitionService).onSuccess({}, transition => {
-    // Looks only when the cart or a checkout is opened, not between two steps of a checkout.
+    // Checks only when the cart or a checkout is opened, not between two steps of a checkout.
     const entered = transition.entering().map(({ name }) => name);
     const isEntered = CHECKOUTS.some(name => entered.includes(name)) || transition.to().name === 'app.cart';
     if (isEntered && !transition.dynamic()) quietly(settlePendingOrder(true));

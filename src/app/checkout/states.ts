@@ -39,8 +39,8 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.finish',
     url: '/finish/{order:int}?isCreditCardLoyalty',
     view: 'checkoutView',
-    // Needs no more than a login. `USER_VERIFIED` would ask a shopper to join an obligatory club, even if they have
-    // just ordered its membership: they have no card yet, and the cart with the membership is gone.
+    // A login is enough here. `USER_VERIFIED` would ask shoppers to join an obligatory club, even if they have just
+    // ordered the membership and have yet to get their card.
     data: { stateAccess: LOGGED_IN },
     load: () => import('./finish/finish').then(m => m.CheckoutFinishCtrl),
   }),
@@ -52,7 +52,7 @@ export const states: Ng2StateDeclaration[] = [
     resolve: {
       resetUserData: () => {
         const user = inject(User);
-        // If this is the first screen after a page load, the account has just been loaded.
+        // At the first screen after a page load, the account has just been loaded, so it isn't loaded again.
         const isFresh = !inject(UIRouterGlobals).current.name && !!user.settings.id;
         return quietly(user.getUserSettings(!isFresh));
       },

@@ -12,7 +12,7 @@ export interface AddressDetails extends Omit<FormAddress, 'id'> {
   customPhoneNumber?: string;
 }
 
-/** An area that delivers to the address, with its slots. */
+/** An area for the delivery or pickup, with its slots. */
 export interface BranchArea {
   area: AreaTimes;
   times?: Times;
@@ -35,7 +35,7 @@ export interface TimesDetails {
   /** Whether the shopper would like to get the order earlier than in the chosen slot. */
   asap?: boolean;
   comments?: string;
-  /** What the shopper has typed into an extra field, which areas with a manual delivery provider may show. */
+  /** The text of an extra field, which the times step shows for some deliveries that the retailer arranges manually. */
   shippingCarrierCode?: string;
 }
 
@@ -74,7 +74,7 @@ export interface CheckoutStep {
 /** The shopper's mobile phone while it is being edited. */
 export type MobilePhone = Partial<Phone>;
 
-/** Why the update of a placed order has to be paid, and the screens for that. */
+/** Who has changed a placed order, and the screens on which the shopper pays for that. */
 export interface UpdateType {
   type: UpdateOrderPaymentType;
   /** The screen that opens when the shopper leaves these screens. */

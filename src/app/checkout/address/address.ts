@@ -54,7 +54,7 @@ export class CheckoutAddressCtrl {
   /** The address in the shopper's account. If there is none yet, the one that they typed to find the area. */
   private readonly known = this.findKnownAddress();
   protected readonly phone: OrderPhone;
-  /** The pickup place that the shopper chose before a reload. */
+  /** The pickup place that was chosen when this step was last open, perhaps before a reload. */
   private point: GivenDetails['point'];
 
   constructor() {
@@ -100,7 +100,7 @@ export class CheckoutAddressCtrl {
         point?.from === this.chosen.branchAreaId && delivery.areas.find(({ area }) => area.id === point?.id);
       if (again) this.draft.timesDetails!.branchArea = again;
     }
-    // For a pickup, this removes the delivery fee from the cart.
+    // Updates the fee in the cart, because a pickup is free or costs another fee than a delivery.
     void this.delivery.addDeliveryProduct();
   }
 
@@ -127,7 +127,7 @@ export class CheckoutAddressCtrl {
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
-  /** The entries that differ from the shopper's account. */
+  /** What the shopper has entered in this step. Leaves out what is the same in their account. */
   private get enteredDetails(): GivenDetails {
     const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
@@ -193,7 +193,7 @@ export class CheckoutAddressCtrl {
   }
 
   protected choosePoint(branchArea: BranchArea): void {
-    // Each pickup place has its own slots.
+    // Each pickup place has its own slots, so the shopper has to choose one again.
     Object.assign((this.draft.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
     void this.delivery.addDeliveryProduct();
   }

@@ -10,10 +10,10 @@ import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
 /** What a shopper has entered for the next order. The device stores it until the order is placed. */
 export interface GivenDetails {
-  /** The entered address, and the address with which the form began. The account may have a newer one. */
+  /** The address as entered, and as it was when the form opened. The difference is what the shopper has changed. */
   address?: { typed: AddressDetails; begun: AddressDetails };
   mobilePhone?: MobilePhone;
-  /** The id of the pickup place, and the area in which the shopper was. In another area, the place doesn't count. */
+  /** The id of the chosen pickup place, and the shopper's area at that time. In another area, the place is ignored. */
   point?: { id: number; from?: number };
   /** The chosen time, and the delivery method to which it belongs. */
   times?: TimesDetails & { method?: CheckoutMethod };
@@ -44,8 +44,8 @@ export function storeDetails(given: GivenDetails, uid?: number): void {
 export const removeStoredDetails = (): void => onDevice.removeItem(KEY);
 
 /**
- * Returns the stored details, but not those of another shopper. They expire after a day, because the shopper may have
- * forgotten by then that they were for somebody else.
+ * Returns the stored details, but not those of another shopper. They expire after a day. By then, the shopper may have
+ * forgotten that they had entered a friend's address.
  */
 export function getStoredDetails(uid?: number): GivenDetails {
   const { uid: owner, ...given } = tryParseJson<GivenDetails & { uid?: number }>(onDevice.getItem(KEY), {});

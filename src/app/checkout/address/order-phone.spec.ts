@@ -16,19 +16,19 @@ it.each([
   ['12345', false],
   ['call me', false],
   ['', false],
-])('"%s" is a phone number: %s', (phoneNumber, isValid) => {
+])('accepts only valid phone numbers ("%s", valid: %s)', (phoneNumber, isValid) => {
   const phone = new OrderPhone();
   phone.mobilePhone.phoneNumber = phoneNumber;
   expect(phone.isValid).toBe(isValid);
 });
 
 it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
-  ['the stored number is valid as it is', stored, {}, true, '0505550101'],
+  ['the stored number is valid', stored, {}, true, '0505550101'],
   ['a new number replaces the stored one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
   ['a new number that is too short is invalid', stored, { customPhoneNumber: '777' }, false, '050777'],
   ['an area code that isn’t listed is invalid', stored, { areaCode: '054' }, false, '0545550101'],
   [
-    'the country is selected if there is only one',
+    'a single allowed country is preselected',
     undefined,
     { areaCode: '052', customPhoneNumber: '1234567' },
     true,

@@ -11,7 +11,7 @@ const PARTS = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as
 export class OrderPhone {
   readonly mobilePhone: MobilePhone;
   private readonly stored: MobilePhone;
-  /** Whether the shopper is replacing the stored number, which then has a field for each part. */
+  /** Whether the shopper is changing the stored number. Each part of the number has its own field then. */
   editMode = false;
   /** The last number that the back end has refused. */
   refused?: string;

@@ -3,7 +3,9 @@ import type { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { storedTypedPlace } from '../../areas/typed-place';
 import type { Config } from '../../frame/config/config';
 
-/** Returns the address in the shopper's account. What it lacks comes from the text that they typed to find the area. */
+/**
+ * Returns the address in the shopper's account. If it has no street or city, adds what they typed to find their area.
+ */
 export function storedAddress(
   stored: Address | undefined,
   areas: QvDeliveryAreasService,

@@ -44,8 +44,8 @@ export class CheckoutBeforeCtrl {
   constructor() {
     inject(OrderDraft).reset();
     void inject(Cart).save();
-    // Follows a change of the area in the menu. After a change by the button on this screen, the next screen opens
-    // anyway.
+    // Shows the new area after a change in the menu. Ignores a change by the button on this screen, because that opens
+    // the next screen.
     const updateArea = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
     inject(Events).on('config.branchAreaId.set', updateArea, inject(DestroyRef));
   }
@@ -70,14 +70,14 @@ export class CheckoutBeforeCtrl {
     if (area) await this.shopperArea.switchArea(area);
   }
 
-  /** Whether the checkout is opening with this method. */
+  /** Whether the next screen is opening for this delivery method. */
   protected isOpening(method: CheckoutMethod): boolean {
     return !this.change.isRunning && this.globals.transition?.params()['method'] === method;
   }
 
   /**
-   * Switches to the other method and opens the next screen. Also switches to an area for that method, if the branch has
-   * one.
+   * Switches to the other delivery method and opens the next screen. Also switches to an area for that method, if the
+   * branch has one.
    */
   protected readonly change = task(async (method: CheckoutMethod) => {
     await this.staying(this.changeBranchArea());

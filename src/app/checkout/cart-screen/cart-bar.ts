@@ -48,7 +48,7 @@ export class CartBar {
   protected earned?: Points;
   private earningSum = 0;
   /**
-   * The price that a screen reader announces. It changes later than the visible price, because each tap on "+" would
+   * The price that a screen reader announces. It changes later than the visible price. Otherwise each tap on "+" would
    * interrupt the announcement.
    */
   protected settledPrice?: number;

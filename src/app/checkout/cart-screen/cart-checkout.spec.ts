@@ -102,8 +102,12 @@ describe('the checkout button', () => {
   it.each<[string, Parameters<typeof press>[0], string | undefined]>([
     ['opens the checkout', {}, TO_CHECKOUT],
     ['waits until the cart is saved, then opens the checkout', { isSaving: true }, TO_CHECKOUT],
-    ['shows an alert below the retailer’s minimum', { settings: { minimumOrderPrice: '11' } }, undefined],
-    ['shows an alert below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
+    [
+      'shows an alert if the cart is below the retailer’s minimum',
+      { settings: { minimumOrderPrice: '11' } },
+      undefined,
+    ],
+    ['shows an alert if the cart is below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
     [
       'applies the shopper’s own minimum instead of the area’s, even if it is 0',
       { area: { deliveryMinimumCost: 11 }, user: { personalMinOrderLimit: 0 } },
@@ -118,7 +122,7 @@ describe('the checkout button', () => {
     [0, TO_CHECKOUT, 0],
     [1, TO_CHECKOUT, 1],
     [2, undefined, 1],
-  ])('first removes out-of-stock products from the server’s cart: %i of 2', async (missing, expected, asked) => {
+  ])('removes out-of-stock products before the checkout opens (%i of 2 products)', async (missing, expected, asked) => {
     const { sent, ...made } = await press({ lines: 2, missing });
     expect([made.went, made.asked]).toEqual([expected, asked]);
     expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
@@ -130,15 +134,15 @@ describe('the checkout button', () => {
     orderInEdit: { id: 5, statusId: 1 as const, shippingTimeFrom: '2020-01-01' },
   };
 
-  it('shows an alert if it is too late to update an order that the store hasn’t begun to pack', async () => {
+  it('shows an alert if the time for updating the order is over', async () => {
     const { asked, went } = await press(tooLate);
     expect([went, asked]).toEqual([undefined, 1]);
   });
 
   it.each([
-    ['placing an order', {}],
-    ['updating an order', tooLate],
-  ])('opens neither a screen nor a dialog if the shopper leaves the cart while %s', async (_, setup) => {
+    ['the checkout opens', {}],
+    ['the order is updated', tooLate],
+  ])('opens no screen or dialog if the shopper leaves the cart before %s', async (_, setup) => {
     const { asked, went } = await press({ ...setup, isLeaving: true });
     expect([went, asked]).toEqual([undefined, 0]);
   });
@@ -166,27 +170,27 @@ describe('the checkout button', () => {
     });
 
     it.each([
-      ['updates the order after', true, 1],
-      ['doesn’t update the order without', false, 0],
-    ])('%s a “yes” in the age dialog, if another device has added beer', async (_, isOldEnough, updates) => {
+      ['updates the order once the shopper has confirmed their age', true, 1],
+      ['doesn’t update the order unless the shopper confirms their age', false, 0],
+    ])('if another device has added beer, %s', async (_, isOldEnough, updates) => {
       const { asked } = await press({ orderInEdit, ageRestriction: 18, isOldEnough });
       expect([asked, start.mock.calls.length]).toEqual([1, updates]);
     });
 
-    it('updates the order at the price that the shopper has seen, though another device adds products', async () => {
+    it('uses the price that the shopper has seen, even if another device adds products', async () => {
       await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
 
     it.each([false, true])(
-      'ends the edit if the store has begun to pack the order; alert closed without a tap on its button: %s',
+      'ends the edit if the store has begun to pack the order, however the alert is closed (dismissed: %s)',
       async isDismissing => {
         const { asked, left } = await press({ orderInEdit: { ...orderInEdit, statusId: 6 }, isDismissing });
         expect([asked, left, start.mock.calls.length]).toEqual([1, 1, 0]);
       },
     );
 
-    it('doesn’t open the checkout for a new order if the response with the order is empty', async () => {
+    it('does nothing if the back end’s response with the order is empty', async () => {
       const log = vi.spyOn(console, 'error').mockReturnValue();
       const { went } = await press({ orderInEdit, isAnswered: false });
       log.mockRestore();
@@ -194,7 +198,7 @@ describe('the checkout button', () => {
     });
   });
 
-  it.each([false, true])('asks a guest to log in, and forgets the tap if they don’t; cancelled: %s', async givenUp => {
+  it.each([false, true])('asks a guest to log in, and stays in the cart otherwise (cancelled: %s)', async givenUp => {
     const { went, goToLoginDialog } = await press({ isGuest: true, isLoginGivenUp: givenUp });
     expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
     await vi.waitFor(() => expect(sessionStorage.getItem('checkoutBegun')).toBeNull());
@@ -203,7 +207,7 @@ describe('the checkout button', () => {
   it.each([
     [2, TO_CHECKOUT],
     [3, undefined],
-  ])('with at most 2 products for express delivery, a tap with %s in the cart opens: %s', async (lines, expected) => {
+  ])('opens the checkout for express delivery only up to the limit of 2 products (%i)', async (lines, expected) => {
     Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
     const settings = {
       mobileExpressDelivery: '{"isActive":true}',

@@ -83,16 +83,16 @@ export class CartCheckout {
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
-  /** Rejects if the shopper has left the cart meanwhile, so that nothing opens any more. */
+  /** Waits for a promise. Rejects if the shopper has left the cart meanwhile, so that nothing opens any more. */
   private readonly stay = staying(() => !this.state.is('app.cart'));
   private isResuming = false;
   private isStarting = false;
-  /** Whether the back end has refused lines since the tap. The shopper may have closed the alert about them by now. */
+  /** Whether the back end has refused lines of the cart since the checkout button was tapped. */
   private isRefused = false;
   /** The coupon code that the shopper has typed in the cart. */
   couponCode = '';
   private addingCoupon?: Promise<boolean>;
-  /** A typed coupon code that couldn't be checked, for example without a network. The shopper has read that. */
+  /** A typed coupon code that couldn't be checked, for example without a network. The next tap continues without it. */
   unknownCode?: string;
   /** The price that the shopper saw on the button, minus the lines that they have agreed to remove since. */
   private price = 0;
@@ -101,7 +101,7 @@ export class CartCheckout {
     this.events.on('cart.lines.error', () => (this.isRefused = true));
   }
 
-  /** Whether the way to the checkout, or an update, is in progress. Further taps do nothing then. */
+  /** Whether the checkout is about to open, or an update is in progress. Further taps do nothing then. */
   get isUnderWay(): boolean {
     return this.isStarting || this.slotChange.isUnderWay;
   }
@@ -137,7 +137,7 @@ export class CartCheckout {
     const add = async () => {
       const { couponCode } = this;
       const answer = await this.cart.addCoupon(couponCode, 'Cart Summary');
-      // A personal code needs a login. If the shopper has cancelled that, the next try asks for it again.
+      // A personal code needs a login. If the shopper has cancelled the login, the next try asks for it again.
       const isLoginDue = isPersonalCode(couponCode.trim()) && !this.session.getUserLoginData();
       if (!answer) this.unknownCode = isLoginDue ? undefined : couponCode;
       // The shopper may have typed another code meanwhile.
@@ -162,8 +162,8 @@ export class CartCheckout {
   }
 
   /**
-   * Handles what has stopped the shopper on the way to the checkout. They have been told already, except about code
-   * that couldn't be loaded or has a fault.
+   * Reports a failure on the way to the checkout if it is a fault in the code, or if code couldn't be loaded. The
+   * shopper has already been told about any other failure.
    */
   reportFault(failure: unknown): void {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
@@ -172,8 +172,8 @@ export class CartCheckout {
   /** Continues to the checkout after a login. The login may reload the app, even while this is in progress. */
   async resume(): Promise<void> {
     if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
-    // The login dialog is open. A phone may have reloaded the page while the guest looked for the login code in their
-    // mail.
+    // The guest is still logging in. A phone may have reloaded the page while they looked for the login code in their
+    // mail. Waits for the login again.
     if (!this.session.getUserLoginData() && this.loginDialog.isInUrl) return void this.requireLogin();
     if (!this.session.getUserLoginData()) return inTab.removeItem(BEGUN_KEY);
     this.isResuming = true;
@@ -245,7 +245,8 @@ export class CartCheckout {
 
   /**
    * Checks whether all products and specials are still valid when the order is delivered. If not, opens the dialog for
-   * another slot, which shows them, and returns false. Checks nothing if the retailer doesn't offer that dialog.
+   * another slot, which lists what isn't valid, and returns false. Checks nothing if the retailer doesn't offer that
+   * dialog.
    */
   private async checkDeliveryTime(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
@@ -292,8 +293,8 @@ export class CartCheckout {
 
     const { id, cartId } = orders.orderInEdit;
     const order = await this.stay(orders.getOrderDetails(id));
-    // If the order has got another cart id, another device has updated it. If it is the id of this cart, an earlier
-    // update from here succeeded without a response.
+    // If the order has a new cart id, another device has updated it. The id of this cart is fine: an earlier update
+    // from here has succeeded without a response.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.endOutdatedEdit();
     if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
@@ -360,7 +361,7 @@ export class CartCheckout {
     await this.removeAndSave(lines, false);
   }
 
-  /** Ends the edit if another device has updated the order meanwhile. An update from here would undo those changes. */
+  /** Ends the edit, because another device has updated the order. An update from here would undo those changes. */
   private async endOutdatedEdit(): Promise<void> {
     await closeUpdateDialog(this.events);
     await this.design.alert('Note! It seems you have finished editing your order on a different device/browser.');

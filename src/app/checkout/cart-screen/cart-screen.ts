@@ -121,13 +121,10 @@ export class CartCtrl {
   protected readonly together = TOGETHER;
 
   protected sections: Section[] = [];
-  /**
-   * The ids of the lines that are visible when the cart opens. They are drawn first, the other ones near the screen
-   * after that.
-   */
+  /** The ids of the lines that are visible when the cart opens. They are drawn before all others. */
   protected readonly opening = new Set<CartLine['id']>();
 
-  /** Whether the map of the checkout covers the cart. */
+  /** Whether the map on which the shopper pins their address covers the cart. */
   isHideCartPage = false;
   showCheckoutView = false;
   /** Whether an order was updated just now. The screen confirms that. */
@@ -286,7 +283,7 @@ export class CartCtrl {
       // The shopper may have opened another screen meanwhile.
       if (this.state.is('app.cart')) this.state.go('app.home');
     } catch {
-      // The back end couldn't be told, so the edit continues.
+      // The edit couldn't be cancelled, so it continues.
     }
     this.isCancellingEdit = false;
   }

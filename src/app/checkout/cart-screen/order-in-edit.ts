@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { hoursText, slotText } from '../../orders/slot-text';
 import type { NewTimeSlot, Order } from '../../orders/types';
 
-/** Shows which order is being edited. Takes the place of the next delivery in the cart. */
+/** Shows at the top of the cart which order is being edited. */
 @Component({
   selector: 'qv-order-in-edit',
   imports: [TranslatePipe],

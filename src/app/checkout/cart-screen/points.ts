@@ -52,7 +52,7 @@ export class CartPoints {
     return clientConfig?.loyaltyClubs?.[loyaltyClubIds?.[0] ?? 0];
   }
 
-  /** Returns the club of the shopper whose points can be redeemed for money. */
+  /** Returns the shopper's club whose points can be redeemed for money, if they have joined one. */
   private async cashbackClub(): Promise<LoyaltyClubConfig | null | undefined> {
     const clubs = this.config.retailer?.loyaltyClubDriver?.clientConfig?.loyaltyClubs ?? {};
     const settings = await quietly(this.user.getUserSettings());

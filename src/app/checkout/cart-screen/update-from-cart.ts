@@ -129,8 +129,8 @@ export class UpdateFromCart {
   }
 
   /**
-   * Sends the update. If a `card` is given, the shopper first approves the payment on the card's page. Without a
-   * `price`, a change of the total doesn't stop the update.
+   * Sends the update. If a `card` is given, the shopper first approves the payment on the card's payment page. Without
+   * a `price`, a change of the total doesn't stop the update.
    */
   private async sendUpdate(
     order: Order,
@@ -145,8 +145,8 @@ export class UpdateFromCart {
     if (card) {
       const { creditCard, cvv } = card;
       const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard?.id };
-      // The page gets a copy of the request, because the payment is added to `buildRequest` below. The page makes that
-      // payment itself.
+      // The payment page gets a copy of the request, because the payment is added to `request` below. The page makes
+      // that payment itself.
       const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
@@ -172,7 +172,7 @@ export class UpdateFromCart {
 
   private async handleFailure(failure: OrderFailure): Promise<void> {
     const leave = () => closeUpdateDialog(this.events);
-    // After an outage, the dialog stays open, so that the shopper can try again.
+    // After an outage, the dialog for another slot stays open, so that the shopper can try again.
     if (failure.response?.error || isSlotGone(failure)) await leave();
     await this.failed.explainOrEndEdit(failure, leave);
   }

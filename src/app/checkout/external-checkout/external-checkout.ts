@@ -55,7 +55,7 @@ export class ExternalCheckout {
   }
 
   /**
-   * Whether the current shopper has begun the stored payment. If it was another one, the payment waits for their next
+   * Whether the current shopper has begun the stored payment. If somebody else has, the payment waits for their next
    * login.
    */
   private get isOwn(): boolean {
@@ -93,15 +93,15 @@ export class ExternalCheckout {
   }
 
   /**
-   * Deletes a payment whose result the shopper has seen, so that it isn't shown again, even if the back end can't be
-   * reached. If the payment page is still open, the shopper can't pay there any more.
+   * Deletes a payment on this device and at the back end, so that its result isn't shown any more. If the wallet is
+   * still open, the shopper can't pay there any more.
    */
   async deleteCheckoutData(key: string): Promise<void> {
     this.forgetStoredPayment(key);
     await quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
-  /** Deletes the stored payment, because the order is placed or about to be paid in another way. */
+  /** Deletes the stored payment of this shopper, because the order is placed or about to be paid in another way. */
   async deleteOwnPayment(): Promise<void> {
     const key = this.getStorage();
     if (key && this.isOwn) await this.deleteCheckoutData(key);
@@ -140,7 +140,8 @@ export class ExternalCheckout {
   async exitCheckoutProgress(key?: string): Promise<void> {
     if (key) this.forgetStoredPayment(key);
     const { currentScreen } = this;
-    // An open dialog would stop the navigation. After it has closed, the shopper may open another screen.
+    // An open dialog would stop the navigation, so wait until it is closed. If the shopper opens another screen then,
+    // they stay there.
     await this.design.waitUntilNoneBlocks();
     if (this.currentScreen !== currentScreen) return;
     this.draft.reset();
@@ -188,9 +189,8 @@ export class ExternalCheckout {
   }
 
   /**
-   * Opens the screen with the result. After a reload, the checkout is empty and may redirect to the cart at the same
-   * time, which cancels this. Tries again then, unless the screen of the placed order has opened: that deletes the
-   * stored key.
+   * Opens the screen with the result. After a reload, the empty checkout may redirect to the cart at the same time,
+   * which cancels this transition. Tries once more then, unless the result has been shown and the stored key deleted.
    */
   private async showOutcome(key: string): Promise<void> {
     const openResult = () => this.state.go(EXTERNAL_FINISH);

@@ -40,7 +40,7 @@ it.each([
     { shippingServiceCode: 'post', shippingCarrierCode: 'national' },
     { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
   ],
-])('resumes the checkout at the step “%s” for an order with %o', (step, options, timesDetails) => {
+])('after an unpaid order, the checkout continues at the step “%s” (%o)', (step, options, timesDetails) => {
   const payments = [
     { methodId: 11, amount: 5 },
     { methodId: 34, amount: 20, token: 'gift', lastFourDigits: '0004' },

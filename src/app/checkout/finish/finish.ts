@@ -92,7 +92,8 @@ export class CheckoutFinishCtrl implements OnInit {
     else {
       try {
         const found = await order;
-        // If the response was lost, the app may find the order only days later, when it has been delivered.
+        // If the response was lost, the app may find the order only days later. A delivered order needs no
+        // confirmation.
         if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
         this.showOrderDetails(found);
       } catch (failure) {

@@ -8,7 +8,7 @@ const { OFFERS, TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_T
 
 it.each([
   [
-    'a delivery shows tips, also among the offers',
+    'include tips for a delivery, also among the offers',
     DELIVERY,
     [OFFERS, TIP_DONATION],
     [
@@ -16,10 +16,10 @@ it.each([
       [TIP_DONATION, [7]],
     ],
   ],
-  ['a pickup shows no tips, not even among the offers', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
-  ['a pickup shows no section if there are only tips', PICKUP, [TIP_DONATION], []],
-  ['an empty section isn’t shown', DELIVERY, [COUPONS], []],
-])('%s', (_, deliveryType, types, expected) => {
+  ['include no tips for a pickup, not even among the offers', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
+  ['are empty for a pickup if there are only tips', PICKUP, [TIP_DONATION], []],
+  ['leave out empty sections', DELIVERY, [COUPONS], []],
+])('last-minute recommendations %s', (_, deliveryType, types, expected) => {
   const recommendations = {
     settings: {
       config: { hideTipsCarouselOnPickUp: 'true' },

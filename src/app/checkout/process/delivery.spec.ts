@@ -86,7 +86,7 @@ async function create({
   return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass: moveShopperTo, show };
 }
 
-it('searches by street and house number, not by an address line that the form doesn’t show', async () => {
+it('searches for slots by street and house number, not by the hidden address line', async () => {
   const { delivery, getTimes, draft } = await create();
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
   expect(getTimes.mock.calls[0][1]).toMatchObject({ address: { text1: 'Herzl 5', city: 'Haifa' } });
@@ -99,7 +99,7 @@ it.each([
   [303, { branchName: 'North' }, {}],
   [300, { addresses: [] }, undefined],
   [500, {}, { msg: 'Something went wrong' }],
-])('if the request for slots fails with status $0, the result is $2', async (statusCode, response, expected) => {
+])('handles a failed request for slots according to its status ($0: $2)', async (statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
 });
@@ -107,7 +107,7 @@ it.each([
 it.each([
   ['Nesher', 'Nesher'],
   ['Elsewhere', 'North'],
-])('if another branch delivers to %s, the area dialog searches for its area “%s”', async (city, name) => {
+])('if another branch delivers to the city %s, the area dialog opens with the area “%s”', async (city, name) => {
   const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
   const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };
   const { delivery, show } = await create({
@@ -121,43 +121,43 @@ it.each([
 });
 
 it.each([
-  ['switches the branch without asking if the address was typed', false, 1, 0],
-  ['asks before switching the branch if the address was chosen by its zip code', true, 0, 1],
-])(
-  'if the retailer hides its branches, and another branch delivers to the address, %s',
-  async (_, lookup, passed, asked) => {
-    const { delivery, pass } = await create({
-      failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
-      settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
-    });
-    const confirm = vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(false);
-    await delivery.getDeliveryTimes();
-    expect([pass, confirm].map(({ mock }) => mock.calls.length)).toEqual([passed, asked]);
-  },
-);
+  ['switches to the one that delivers to a typed address', false, 1, 0],
+  ['asks before the switch if the address was found by its zip code', true, 0, 1],
+])('if the retailer hides its branches, %s', async (_, lookup, passed, asked) => {
+  const { delivery, pass } = await create({
+    failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
+    settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
+  });
+  const confirm = vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(false);
+  await delivery.getDeliveryTimes();
+  expect([pass, confirm].map(({ mock }) => mock.calls.length)).toEqual([passed, asked]);
+});
 
 it.each([
   ['the slots', false, QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
   ['the form’s rules', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
   ['the rules of a form with zip code lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
-])('offers no other branch if the shopper leaves while %s load', async (_, lookup, service, name, answer) => {
-  const { delivery, dialog, pass } = await create({
-    failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
-    settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
-  });
-  const ask = vi.spyOn(TestBed.inject<Record<string, () => Promise<unknown>>>(service as never), name);
-  ask.mockImplementationOnce(async () => {
-    TestBed.resetTestingModule();
-    return 'statusCode' in answer ? Promise.reject(answer) : answer;
-  });
-  await delivery.getDeliveryTimes();
-  expect([ask, pass, dialog].map(({ mock }) => mock.calls.length)).toEqual([1, 0, 0]);
-});
+])(
+  'offers no other branch if the shopper leaves the checkout while %s load',
+  async (_, lookup, service, name, answer) => {
+    const { delivery, dialog, pass } = await create({
+      failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
+      settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
+    });
+    const ask = vi.spyOn(TestBed.inject<Record<string, () => Promise<unknown>>>(service as never), name);
+    ask.mockImplementationOnce(async () => {
+      TestBed.resetTestingModule();
+      return 'statusCode' in answer ? Promise.reject(answer) : answer;
+    });
+    await delivery.getDeliveryTimes();
+    expect([ask, pass, dialog].map(({ mock }) => mock.calls.length)).toEqual([1, 0, 0]);
+  },
+);
 
 it.each([
   ['stays', 1],
   ['leaves', 0],
-])('alerts about a small order if the shopper %s while their last order loads: %i', async (_, told) => {
+])('alerts about a too small order unless the shopper has left (shopper %s, alerts: %i)', async (_, told) => {
   let answer!: () => void;
   const before = new Promise<void>(resolve => (answer = resolve));
   const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });
@@ -168,7 +168,7 @@ it.each([
   expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
-it('a place chosen among several matches goes into the order, not into the shopper’s account', async () => {
+it('stores a place chosen among several matches in the order, not in the shopper’s account', async () => {
   const { delivery, dialog, draft, requests } = await create({
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
@@ -179,13 +179,13 @@ it('a place chosen among several matches goes into the order, not into the shopp
   expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 
-it('the known slots are used if the request for new ones fails', async () => {
+it('keeps the known slots if the request for new ones fails', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };
   const { delivery } = await create({ failure: { statusCode: 500 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
 });
 
-it('if the address isn’t recognised, slots that were found without it are loaded again', async () => {
+it('loads the slots of the default area again if the address isn’t recognised', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const }, defaultSelected: true };
   const { delivery, draft } = await create({ failure: { statusCode: 400 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toHaveProperty('msg');
@@ -220,7 +220,7 @@ it.each<[string, Setup, boolean]>([
     },
     true,
   ],
-])('%s', async (_, setup, mayGoOn) => {
+])('checks the minimum order total: %s', async (_, setup, mayGoOn) => {
   const { delivery, dialog } = await create(setup);
   const refusal = await delivery.getDeliveryTimes();
   expect([refusal, dialog.mock.calls.length]).toEqual(mayGoOn ? [undefined, 0] : [{}, 1]);
@@ -243,21 +243,18 @@ it.each([
   ['an express area in scheduled mode if there is no other', [5, 6], false, 5],
   ['a scheduled area in express mode if the express area is full', [7, 1], true, 1],
   ['a full express area if there is no other', [7, 7], true, 7],
-])(
-  'if the retailer offers an express mode, an address in several areas gets a single one: %s',
-  async (_, ids, isExpress, id) => {
-    const times = (id: number) => ({ localDelivery: { 5: { id, type: 5, isFull: id === 7 } as const } });
-    const areas = ids.map(id => ({
-      id,
-      name: `Area ${id}`,
-      deliveryTypeId: (id > 4 ? 5 : 1) as 1 | 5,
-      times: times(id),
-    }));
-    const { delivery, draft } = await create({ answer: { areas }, mode: { isOffered: true, isExpress } });
-    await delivery.getDeliveryTimes();
-    expect([draft.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([id, 1]);
-  },
-);
+])('if the shop has an express mode, uses only one of several areas: %s', async (_, ids, isExpress, id) => {
+  const times = (id: number) => ({ localDelivery: { 5: { id, type: 5, isFull: id === 7 } as const } });
+  const areas = ids.map(id => ({
+    id,
+    name: `Area ${id}`,
+    deliveryTypeId: (id > 4 ? 5 : 1) as 1 | 5,
+    times: times(id),
+  }));
+  const { delivery, draft } = await create({ answer: { areas }, mode: { isOffered: true, isExpress } });
+  await delivery.getDeliveryTimes();
+  expect([draft.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([id, 1]);
+});
 
 it('replaces the area’s delivery fee in the cart with the fee of the chosen slot', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
@@ -286,7 +283,7 @@ it('replaces the area’s delivery fee in the cart with the fee of the chosen sl
   );
 });
 
-it('the order being edited keeps its delivery fee when the checkout has another slot', async () => {
+it('a slot chosen for a new order doesn’t change the delivery fee of an order being edited', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const { delivery, cart, draft } = await create({ times: { branchArea: { area } } });
   await cart.addLine({ product: product(1) });

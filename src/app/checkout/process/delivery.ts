@@ -119,7 +119,7 @@ export class CheckoutDelivery {
     return hasAvailableTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
-  /** Loads the pickup places, if that failed when the checkout opened. */
+  /** Loads the pickup places again, after that has failed when the checkout opened. */
   async loadPickupPlaces(): Promise<void> {
     this.setAreaAndMode(await this.loadTimes());
   }
@@ -326,9 +326,9 @@ export class CheckoutDelivery {
   }
 
   /**
-   * If the retailer offers express delivery as a mode of the shop, returns a single area: the one in which the shopper
-   * is shopping if it was found, otherwise one that fits the mode. Express areas without a free slot count only if
-   * there are no others.
+   * Returns all areas, unless the shop has an express mode. In that case, returns a single one: the one in which the
+   * shopper is shopping if it was found, otherwise one that fits the mode. Express areas without a free slot count only
+   * if there are no others.
    */
   private areasForMode(all: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered || !this.draft.isDelivery) return all;
@@ -416,8 +416,8 @@ export class CheckoutDelivery {
   }
 
   /**
-   * Returns whether the app switches to the branch that delivers to the address without asking, because the retailer
-   * hides its branches. Loads the rules for addresses itself, because the address step may never have been open.
+   * Returns whether the app switches to another branch without asking, because the retailer hides its branches. Loads
+   * the rules for addresses itself, because the address step may never have been open.
    */
   private async isBranchHidden(): Promise<boolean> {
     const retailer = this.config.retailer!;

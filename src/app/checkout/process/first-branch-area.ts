@@ -26,7 +26,8 @@ export async function loadFirstBranchArea(method: CheckoutMethod): Promise<Branc
     quietly(user.getUserSettings()),
     config.waitForInit(),
   ]).catch(() => []);
-  // Empties an unfinished order that is out of date. Only the settings loaded above show changes by other devices.
+  // Drops an unfinished order that is out of date. Does so only now, because the settings loaded above show whether
+  // another device has changed the account.
   origin.forgetOutdated(method);
   if (!types) return undefined;
   const { isDeliveryWithinDaysByTag } = config.retailer!;

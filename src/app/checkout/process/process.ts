@@ -95,7 +95,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const { destroyRef, draft, events, root } = this;
     const { from, method } = this.globals.params as { from?: string; method?: CheckoutMethod };
     const transitions = inject(TransitionService);
-    // The account screen opens the checkout only for its map. The shopper hasn't chosen a delivery method then.
+    // The account screen opens the checkout only to pin an address on its map. No delivery method is chosen then.
     if (from !== 'app.account') {
       // The chosen area and slot belong to the previous delivery method.
       if (draft.method !== method) draft.timesDetails = undefined;
@@ -143,7 +143,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!(await this.timeChecked)) return;
     // Wait for the answer in the age dialog, which may have yet to open. Leaving the step would close it unanswered.
     await this.ageCheck.allAnswered;
-    // If the dialog couldn't be loaded then, it is opened again before the order.
+    // If the age dialog couldn't be loaded before, opens it again before the order is placed.
     if (this.steps.isLast && !(await this.ageCheck.confirmCart())) return;
     // Wait until the server has all changes of the cart.
     if (!this.cart.isSynced) await waitUntilSyncedOrLate(this.cart, this.events);
@@ -286,7 +286,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /**
    * Reopens the checkout, because the shopper's name, address or phone number has changed on another device. Otherwise
-   * the order would go to the old address, and that address would return to the shopper's account.
+   * the order would go to the old address, and the shopper's account would get the old address back.
    */
   private async reopenCheckout(): Promise<void> {
     await this.design.waitUntilNoneBlocks();
@@ -315,8 +315,8 @@ export class CheckoutProcessCtrl implements OnInit {
     const { timesDetails } = this.draft;
     if (!timesDetails?.deliveryDay) return true;
     const isRight = await this.timeCheck.check(timesDetails).catch(failure => {
-      // If the back end refuses the cart, the cart reports that itself. After an outage, the prices for that time are
-      // unknown.
+      // If the back end refuses the cart, the cart's own code tells the shopper. After an outage, the prices for the
+      // chosen time are unknown, so the shopper can't continue.
       if (!isOutage(failure) || this.destroyRef.destroyed) return true;
       void this.design.alert(outageText());
       return false;

@@ -39,13 +39,13 @@ it.each([
   ['opens an earlier step even if the current one has a problem', TIMES, ADDRESS, { msg: 'No' }, ADDRESS],
   ['opens the map even if the address step has a problem', ADDRESS, MAP, { msg: 'No' }, MAP],
   ['shows an alert and stays even if the shopper skips steps', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
-])('%s', async (_, from, to, refusal, expected) => {
+])('changing steps: %s', async (_, from, to, refusal, expected) => {
   const { go, at, alert } = await on(from, () => refusal);
   await go(to);
   expect([at(), alert.mock.calls.length]).toEqual([expected, refusal && expected === from ? 1 : 0]);
 });
 
-it('no other step opens while the current one is being checked, and the next one opens after a single check', async () => {
+it('opens no other step until the current one is checked, then opens the next', async () => {
   let settle!: () => void;
   const validateView = vi.fn(() => new Promise<void>(resolve => (settle = resolve)));
   const { go, at, steps } = await on(TIMES, validateView);
@@ -60,7 +60,7 @@ it('no other step opens while the current one is being checked, and the next one
 it.each([
   [undefined, PAYMENT],
   [{}, TIMES],
-])('if the check of the times step rejects with %o, the shopper ends up at %s', async (reason, expected) => {
+])('a check that rejects stops the shopper only if it names a problem (%o: %s)', async (reason, expected) => {
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
@@ -72,7 +72,7 @@ it.each([
   ['on credit', true, TIMES, 'nextView', SUMMARY],
   ['on credit', true, SUMMARY, 'previousView', TIMES],
   ['on credit', true, TIMES, 'previousView', ADDRESS],
-] as const)('for a shopper who pays $0, $3 of $2 opens $4', async (_, isCreditCustomer, from, button, expected) => {
+] as const)('credit customers skip the payment ($0, $3: $4)', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
   steps.registerStep({});

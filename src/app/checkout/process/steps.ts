@@ -16,7 +16,7 @@ import type { CheckoutStep, ValidationResult } from '../types';
  *     private readonly steps = inject(CheckoutSteps);
  *
  *     ngOnInit(): void {
- *       this.steps.begin({
+ *       this.steps.registerStep({
  *         validateView: () => (this.slot ? undefined : { msg: 'Choose a time' }),
  *         counted: { step: 3, option: 'time slot' },
  *       });
@@ -40,7 +40,7 @@ export class CheckoutSteps {
   step?: CheckoutStep;
   /** The index of the current step. -1 if no step is open yet. */
   position = -1;
-  /** Whether the current step is being checked. No other step can open until then. */
+  /** Whether the current step is being checked. No other step can open meanwhile. */
   isPending = false;
   /** Whether the order is being placed. No other step can open meanwhile. */
   isPlacing = false;
@@ -79,8 +79,7 @@ export class CheckoutSteps {
   }
 
   /**
-   * Opens a step. "Back" won't return to the current step if the new one comes before it, or with `isCorrection`, which
-   * is for steps that can't be shown yet.
+   * Opens a step. If it comes before the current one, or with `isCorrection`, "back" won't return to the current step.
    */
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
     // With `isCorrection`, the caller is a step that can't be shown yet. The router may still be opening that step.
@@ -112,14 +111,14 @@ export class CheckoutSteps {
     transition: Transition,
   ): Promise<void> {
     this.isPending = true;
-    // The browser's "back" may lead to a later step. If that got a new history entry, the next "back" would return to
-    // the current step, and the one after it to the later step again, without end.
+    // The browser's "back" may lead to a later step. If that step got a new history entry, the next "back" would return
+    // to the current step, and the one after it to the later step again, without end.
     const location = this.address.isStepBack(transition) ? 'replace' : true;
     const refusal = await answer.catch((reason: ValidationResult | undefined) => {
       if (reason instanceof Error) console.error(reason);
       return reason;
     });
-    // The router ignores a transition that equals the one in progress.
+    // Wait until the stopped transition has ended, because the router ignores a second one to the same step until then.
     await quietly(transition.promise);
     // An open dialog would stop the transition, and be closed by it before the shopper has read it.
     await this.design.waitUntilNoneBlocks();

@@ -66,7 +66,12 @@ async function check(
 const travel = { date: new Date('2026-03-02T10:00:00Z') };
 
 it.each([
-  ['prices the cart for the slot’s end', regular, {}, { asked: 0, travel: { ...travel, override: false }, saved: 1 }],
+  [
+    'has the cart priced for the end of the slot',
+    regular,
+    {},
+    { asked: 0, travel: { ...travel, override: false }, saved: 1 },
+  ],
   [
     'asks the shopper if the cart costs more at that time, and keeps the price if they accept',
     regular,
@@ -86,7 +91,7 @@ it.each([
     { then: 60, isLeft: true },
     { asked: 0, travel: null, saved: 2 },
   ],
-])('%s', async (_, times, setup, expected) => {
+])('after the choice of a slot, %s', async (_, times, setup, expected) => {
   expect(await check(times, setup)).toEqual({ isRight: true, told: '', ...expected });
 });
 
@@ -104,7 +109,7 @@ describe('if the cart has changed since the slot was chosen', () => {
     { type: 2, isOffered: true, limits: tooMany, says: /^$/ },
     { type: 1, limits: tooMany, says: /^$/ },
     { type: 2, limits: {}, says: /^$/ },
-  ])('slot type $type, $limits, express mode $isOffered: alert matches $says', async ({ type, says, ...setup }) => {
+  ])('alerts if an express slot no longer fits (type $type, $limits, $isOffered)', async ({ type, says, ...setup }) => {
     const { isRight, told } = await check(at({ type }), setup);
     expect(told).toMatch(says);
     expect(isRight).toBe(!told);

@@ -33,7 +33,10 @@ export class TimeCheck {
     return this.checked !== undefined && this.checked !== this.quantitiesText;
   }
 
-  /** Returns false if the shopper needs or wants another time. Rejects if the back end can't price the cart. */
+  /**
+   * Checks the cart for the chosen time. Returns false if the shopper needs or wants another time. Rejects if the back
+   * end can't price the cart.
+   */
   async check(times: TimesDetails): Promise<boolean> {
     const isRight = await this.checkAndAsk(times);
     this.checked = this.quantitiesText;

@@ -62,7 +62,7 @@ export class OrderPreparation {
   approvals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;
-    // Pass the request itself, not a copy, because more data is added to it before the card's page opens.
+    // Pass the request itself, not a copy, because more data is added to it before the card's payment page opens.
     return this.pages.approvals(request.payments, {
       isRememberCardsMode: this.sums.isRememberCardsMode,
       creditCard: paymentDetails?.creditCard,

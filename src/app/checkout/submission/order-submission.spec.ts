@@ -180,9 +180,9 @@ beforeEach(() => localStorage.clear());
 
 it.each<[name: string, answers: Answer[], retries: number[]]>([
   ['if the first request succeeds', [placed], [4]],
-  ['if two requests fail before', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
+  ['if the first two requests fail', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
   ['if the response is lost', [{ statusCode: 0 }, existing], [4, 3]],
-])('places a single order, and doesn’t release its payment, %s', async (_, answers, retries) => {
+])('places the order only once, and keeps its payment, %s', async (_, answers, retries) => {
   const { tries, cancelled, go, cart, paths, steps } = await submit(answers);
   expect(tries.map(({ retries }) => retries)).toEqual(retries);
   expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
@@ -198,13 +198,13 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
 });
 
 it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
-  ['five failed requests if the payment has a token', [outage, outage, outage, outage, outage], undefined, 5, 100],
+  ['five failed requests for a card payment', [outage, outage, outage, outage, outage], undefined, 5, 100],
   ['a refused order', [refused], undefined, 1, 100],
-  ['one failed request if the payment has no token', [outage], { paymentMethod: 'CallCustomer' }, 1],
-  // These tokens are account and order numbers, which the next order uses again. So they aren't released.
+  ['one failed request for a payment by phone', [outage], { paymentMethod: 'CallCustomer' }, 1],
+  // These tokens are account and order numbers, which the next order uses again. So they aren't cancelled.
   ['a refused order on store credit', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
   ['a refused order of an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
-])('shows the failure after %s, and releases approved payments', async (_, answers, details, count, amount) => {
+])('shows the failure after %s, and cancels an approved payment', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
   expect(cancelled).toEqual(amount && { payments: [expect.objectContaining({ token: 'token', amount })] });
@@ -227,7 +227,7 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   ],
   ['was placed by another device', 0, [], { duplicate: there }],
   ['was placed by another device during the payment', 0, [placed], { page: existing }],
-])('if the order %s, purchases reported to analytics: %i', async (_, times, answers, setup) => {
+])('if the order %s, reports it to analytics %i times', async (_, times, answers, setup) => {
   const { go, push } = await submit(answers, undefined, setup);
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
@@ -237,7 +237,7 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   expect(purchases().length).toBeLessThanOrEqual(1);
 });
 
-it('the next cart has no products that another device has ordered with the same cart', async () => {
+it('the next cart doesn’t get products that another device has ordered with this cart', async () => {
   const { cart } = await submit([placed]);
   const [milk, bread, eggs] = [1, 2, 3].map(id => ({ type: 1, quantity: 1, product: { id } }));
   const addLines = vi.fn(async () => []);
@@ -247,7 +247,7 @@ it('the next cart has no products that another device has ordered with the same 
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 
-it('if the cart is already ordered, shows that order, and neither charges nor sends another', async () => {
+it('if the cart is already ordered, shows that order, and doesn’t charge the card again', async () => {
   const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, {
     duplicate: { orderExists: true, orderId: 7 },
   });
@@ -281,7 +281,7 @@ const dearer = (cart: { total: object }) => void Object.assign(cart.total, { fin
 it.each([
   ['since the shopper saw it', 90, undefined, 0],
   ['while the card was being charged', 100, dearer, 1],
-])('orders nothing and releases payments if the total has changed %s', async (_, shown, meanwhile, pages) => {
+])('orders nothing, and cancels the payment, if the total has changed %s', async (_, shown, meanwhile, pages) => {
   const { tries, alert, cancelled, payWithCreditCard } = await submit([placed], undefined, { shown, meanwhile });
   expect(payWithCreditCard).toHaveBeenCalledTimes(pages);
   expect(tries).toEqual([]);
@@ -294,7 +294,7 @@ it('an order that is cancelled before the payment is neither paid nor sent', asy
   expect([tries.length, payWithCreditCard.mock.calls.length]).toEqual([0, 0]);
 });
 
-it('releases the payment and shows the order if another device orders the cart meanwhile', async () => {
+it('if another device orders the cart during the payment, cancels the payment and shows that order', async () => {
   const duplicate = [{}, { orderExists: true, orderId: 7 }];
   const meanwhile = (cart: { serverCartId?: number }) => (cart.serverCartId = undefined);
   const { tries, alert, cancelled, go } = await submit([placed], undefined, { duplicate, meanwhile });
@@ -304,7 +304,7 @@ it('releases the payment and shows the order if another device orders the cart m
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
-it.each([existing, { actionResponse: { id: 7 } }])('shows the order placed by the card’s page: %j', async page => {
+it.each([existing, { actionResponse: { id: 7 } }])('shows an order placed by the payment page: %j', async page => {
   const { tries, go, payWithCreditCard } = await submit([outage], undefined, { page });
   expect(payWithCreditCard).toHaveBeenCalledTimes(1);
   expect(tries).toMatchObject([{ checkoutResponse: { id: 7 } }]);
@@ -314,14 +314,14 @@ it.each([existing, { actionResponse: { id: 7 } }])('shows the order placed by th
 it.each<[name: string, answers: Answer[], page?: object]>([
   ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
   ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
-])('if the slot is gone %s, an alert appears, and the times step opens', async (_, answers, page) => {
+])('if the slot is gone %s, shows an alert and opens the times step', async (_, answers, page) => {
   const { alert, draft, steps } = await submit(answers, undefined, page && { page });
   expect(alert).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times');
 });
 
-it('the alert that the slot is gone appears even if the shopper has started another order', async () => {
+it('says that the slot is gone, even if the shopper has started another order meanwhile', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).reset() });
   expect(alert).toHaveBeenCalledTimes(1);
@@ -334,7 +334,7 @@ const paypal: PaymentDetails = {
   paypalAccount: { id: 3, email: 'a', payerId: 'P3' },
 };
 
-it('releases and removes the PayPal consent after a refusal, even if only the slot was gone', async () => {
+it('if an order by PayPal is refused, cancels the payment, and removes the used consent', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { cancelled, draft, tries } = await submit([gone], { ...paypal });
   expect(tries).toMatchObject([{ payments: [{ token: 'consent' }] }]);
@@ -342,7 +342,7 @@ it('releases and removes the PayPal consent after a refusal, even if only the sl
   expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
 });
 
-it('releases the PayPal consent, and asks for a new one, if all responses to the order were lost', async () => {
+it('if an order by PayPal gets no response, cancels the payment, and asks for a new consent', async () => {
   const lost = { statusCode: 0 };
   const duplicate = [{}, lost, {}];
   const { released, steps, tries } = await submit([lost, lost, lost, lost, lost], paypal, { duplicate, presses: 2 });
@@ -359,18 +359,18 @@ const others = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[], released: string[]]>([
   ['the shopper cancels the second PIN', { pins: 1 }, [], ['pin 1']],
-  ['the card’s page fails', { page: outage }, [], ['pin 1', 'pin 2']],
+  ['the card’s payment page fails', { page: outage }, [], ['pin 1', 'pin 2']],
   ['another device has ordered the cart', { page: outage, duplicate: [{}, others] }, [], ['pin 1', 'pin 2']],
-  ['the cart is ordered before the card’s page opens', { page: existing }, [existing], ['pin 1', 'pin 2']],
-  ['the card’s page has placed the order', { page: { actionResponse: { id: 7 } } }, [existing], []],
+  ['the cart is ordered before the card’s payment page opens', { page: existing }, [existing], ['pin 1', 'pin 2']],
+  ['the card’s payment page has placed the order', { page: { actionResponse: { id: 7 } } }, [existing], []],
   ['the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['the order is placed', {}, [placed], []],
-])('if %s, releases exactly the payments that no order uses', async (_, options, answers, expected) => {
+])('if %s, cancels exactly the approved payments that no order uses', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });
 
-it('releases no payment if the card’s page has placed the order, and the back end confirms it', async () => {
+it('cancels no payment if the card’s payment page and the back end report the same order', async () => {
   const { released } = await submit([placed], ebt, {
     page: { actionResponse: { id: 7 } },
     duplicate: [{}, others],
@@ -378,7 +378,7 @@ it('releases no payment if the card’s page has placed the order, and the back 
   expect(released).toEqual([]);
 });
 
-it('finds an order that the card’s page has placed after it was closed, and releases no payment', async () => {
+it('shows an order that is placed after the shopper has closed the card’s payment page', async () => {
   const { go, released } = await submit([], ebt, {
     isOrderedOnPage: true,
     // Entering the card takes the shopper a minute.
@@ -390,7 +390,7 @@ it('finds an order that the card’s page has placed after it was closed, and re
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
-it('releases the PayPal consent if the cart is already ordered', async () => {
+it('cancels a PayPal payment if the cart is already ordered', async () => {
   const { released, tries } = await submit([], paypal, { duplicate: others });
   expect([tries, released]).toEqual([[], ['consent']]);
 });

@@ -53,8 +53,7 @@ export class OrderSubmission {
   private readonly waiting = inject(WaitingWindow);
 
   /**
-   * Places the order after a tap on the last button. Orders nothing if the cart no longer costs `total`, which was
-   * shown.
+   * Places the order. `total` is what the shopper has seen: if the cart costs something else by now, orders nothing.
    */
   async submitOrder(total: number): Promise<void> {
     const { draft, steps } = this;
@@ -130,7 +129,7 @@ export class OrderSubmission {
       const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
       if (!isTold) await showOrderFailure(this.design, this.events, failure);
     }
-    // The slot may be gone before the payment, too. The back end then refuses to open the card's page.
+    // The slot may be gone before the payment, too. The back end then refuses to open the card's payment page.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();

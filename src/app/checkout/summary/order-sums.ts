@@ -22,7 +22,8 @@ export class OrderSums {
   private readonly user = inject(User);
 
   /**
-   * Whether shoppers choose a stored card before they order. Otherwise, the card's page opens when the order is placed.
+   * Whether shoppers choose a stored card before they order. Otherwise, they enter a card on the payment page, which
+   * opens when they order.
    */
   get isRememberCardsMode(): boolean {
     return isRememberCardsMode(this.config, this.chosen, this.draft.method!);
@@ -46,7 +47,7 @@ export class OrderSums {
     return this.completeSums({ total: cart.total, bill, payment, ebt, isDelivery, isRememberCardsMode });
   }
 
-  /** Returns the sums of any order. Adds what depends on the shopper and the branch. */
+  /** Adds to the sums of any order what depends on the shopper and the branch. */
   completeSums(order: Pick<Sums, 'total' | 'bill' | 'payment' | 'ebt' | 'isDelivery' | 'isRememberCardsMode'>): Sums {
     const { config, user } = this;
     const names = order.payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;

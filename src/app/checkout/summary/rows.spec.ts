@@ -5,7 +5,7 @@ import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import type { PaymentDetails } from '../../payments/types';
 import { type Sums, extraRows, leftToPay, paymentRows, totalAfterPoints } from './rows';
 
-/** What an EBT card may pay for weighed products that cost 20: also a deposit of 2. */
+/** What an EBT card may pay for weighed products: their price of 20, and a deposit of 2. */
 const part = {
   ...{ immutableWithTaxWithoutDeposit: 20, immutableWithoutTaxWithoutDeposit: 20 },
   ...{ immutableWithTax: 22, immutableWithoutTax: 22, totalWithTax: 22, totalWithoutTax: 22 },
@@ -67,7 +67,7 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00', '-22.00']],
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
   ['a gift card', 53, { ...byCard, ...gift(20) }, ['-20.00']],
-])('the cart’s lines and the extra rows add up to the amount left to pay, with %s', (_, goods, payment, rows) => {
+])('the listed prices and the rows below them add up to the amount to pay, with %s', (_, goods, payment, rows) => {
   const all = sums(53, 10.6, payment);
   const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
   const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];

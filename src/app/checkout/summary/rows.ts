@@ -97,7 +97,10 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
 export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): number =>
   type === DELIVERY || type === SERVICE_FEE ? priced.finalPriceWithTax : finalPriceForView;
 
-/** Returns rows for the difference between the shown prices of the cart's lines and the amount left to pay. */
+/**
+ * Returns the rows below a list of the cart's lines. They say what has to be added to the prices in the list, or
+ * subtracted, to get the amount left to pay.
+ */
 export function extraRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
   const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - total.multiPassGift;
@@ -125,8 +128,8 @@ export const totalAfterPoints = (sums: Sums): number => roundCurrency(amountDue(
 export const leftToPay = (sums: Sums): number => mainAmount(paymentsOf(sums), sums.bill);
 
 /**
- * Returns the rows for savings. Discounts include tax, like the total above them. The cart shows them with or without
- * tax, like its prices.
+ * Returns the rows for savings. They include tax, like the total above them. The cart's own screen may show them
+ * without tax, like its prices.
  */
 export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;

@@ -47,7 +47,7 @@ describe('after the slots of the area are loaded again', () => {
     expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
   });
 
-  it.each([2, 3, 5] as const)('finds a slot of type %i in an area without regular slots', type => {
+  it.each([2, 3, 5] as const)('finds the chosen slot in an area without regular slots (slot type %i)', type => {
     const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
     const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
     const today = day('2026-03-01', [chosen], true);
@@ -78,7 +78,9 @@ it.each<[string, boolean, TimesDetails]>([
   ['a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
   ['a shipping option of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
   ['no choice', false, {}],
-])('%s counts as a chosen time: %s', (_, isChosen, details) => expect(hasAvailableTime(details)).toBe(isChosen));
+])('accepts only a time that the area still offers (%s: %s)', (_, isChosen, details) =>
+  expect(hasAvailableTime(details)).toBe(isChosen),
+);
 
 it('lists local delivery and shipping only if the area offers them', () => {
   expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(deliveryChoicesOf)).toEqual([

@@ -60,7 +60,10 @@ export function appendLaterDays(before: BranchArea, { times }: BranchArea): void
   days?.push(...(before.times?.localDelivery?.[REGULAR]?.filter(isLater) ?? []));
 }
 
-/** Returns whether a time is chosen that the area has. The area may have changed with the address. */
+/**
+ * Returns whether the shopper has chosen a time, and the area still offers it. The area may have changed with the
+ * address.
+ */
 export function hasAvailableTime(details: TimesDetails = {}): boolean {
   const { branchArea, deliveryChoice, deliveryDay, deliveryTime } = details;
   const isChosen = !!deliveryDay && (!!deliveryTime || deliveryChoice === SHIPPING);

@@ -94,7 +94,9 @@ export class CheckoutTimesCtrl implements DoCheck {
     else void this.steps.goTo(STEPS.ADDRESS, { isCorrection: true });
   }
 
-  /** Updates the fee in the cart whenever the chosen time has changed, because many places can change it. */
+  /**
+   * Updates the fee in the cart whenever the chosen time has changed. Done here, because many functions can change it.
+   */
   ngDoCheck(): void {
     // Compares the content, because slots that are loaded again are new objects.
     const chosen = this.chosenTime ? JSON.stringify(this.chosenTime) : undefined;

@@ -3,7 +3,7 @@ import { closeUpdateDialog } from './close-update-dialog';
 
 afterEach(() => void vi.useRealTimers());
 
-it('resolves when the dialog for editing an order has closed, or after the given time if it stays open', async () => {
+it('waits until the dialog for editing an order has closed, but no longer than the given time', async () => {
   vi.useFakeTimers();
   const dialog = document.createElement('div');
   dialog.className = 'edit-order-v2';

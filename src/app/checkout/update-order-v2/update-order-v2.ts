@@ -193,8 +193,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
       if (this.edit.orderId) await this.carts.endEditOf(this.orderId(), 'closed');
-      // After a reload, the cart may not have said yet that the edit is on. Products that are added until then aren't
-      // for this order.
+      // After a reload, the cart may not have been loaded yet. Ends the edit once it has. `tooLate` keeps products in
+      // the cart that the shopper adds until then.
       else void this.edit.endOnceCartIsRead(this.orderId(), () => this.carts.endEditOf(this.orderId(), 'tooLate'));
     }
     this.loading = false;

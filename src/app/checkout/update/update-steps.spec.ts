@@ -29,7 +29,7 @@ describe('the steps for paying the update of an order', () => {
     return { close, go, steps: TestBed.inject(UpdateSteps) };
   }
 
-  it('allow no update once the shopper is leaving, even if an open dialog delays that', async () => {
+  it('allow no update while the shopper is leaving', async () => {
     const { close, go, steps } = start();
     expect(steps.checkOrderOrLeave()).toBe(true);
     const left = steps.leave();

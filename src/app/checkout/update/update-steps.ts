@@ -14,7 +14,7 @@ export interface UpdateStep {
   forward?: () => unknown;
   /** The text of the button that calls `forward`, if it isn't "Next". */
   button?: string;
-  /** Returns the amount left to pay, which is shown beside that button. */
+  /** Returns the amount left to pay, which is shown beside the main button. */
   due?: () => number;
   /** Whether the step is shown without the heading and its "Exit" button, because it has its own. */
   isAlone?: boolean;

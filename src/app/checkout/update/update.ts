@@ -70,7 +70,7 @@ export class UpdateOrderCtrl implements OnInit {
       this.setCardsMode(draft.order);
       if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
-    // The last screen may be opening instead of a step.
+    // The router may still be opening a step or the last screen, so wait for it.
     await quietly(this.globals.transition?.promise);
     this.isReady = true;
   }

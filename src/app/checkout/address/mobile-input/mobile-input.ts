@@ -5,7 +5,7 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { OrderPhone } from '../order-phone';
 
-/** The field for the order's mobile phone number. If the retailer has rules for it, it has several parts. */
+/** The field for the order's mobile phone number. If the retailer has rules for such numbers, each part has a field. */
 @Component({
   selector: 'mobile-input',
   imports: [FormsModule, PhoneCodes, TranslatePipe, TypedAs],

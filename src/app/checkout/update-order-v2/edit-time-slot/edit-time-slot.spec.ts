@@ -80,9 +80,6 @@ it('says that no slots are available if there is no day to choose from', async (
 it.each([
   ['in the evening in America', at(2, 1), 300],
   ['after midnight in Israel', '2026-02-28T23:00:00.000Z', -120],
-])(
-  'counts the days until which an order may be moved by the shop’s time zone: placed on the 1st, %s',
-  async (_when, timePlaced, offset) => {
-    expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
-  },
-);
+])('counts the days for moving an order in the shop’s time zone (placed %s)', async (_when, timePlaced, offset) => {
+  expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
+});

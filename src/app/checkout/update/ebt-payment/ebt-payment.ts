@@ -54,13 +54,13 @@ export class EBTPaymentCtrl {
   protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
   protected ebtCard?: EbtCard;
   protected readonly entered: EbtEntered = {};
-  /** The amounts entered last that the card may pay. */
+  /** The last entered amounts that were valid, because the EBT card may pay them. */
   private possible: EbtEntered = { fsAmount: undefined, cbAmount: undefined };
   /** The valid amounts when the shopper last left one of the fields. */
   private before = { ...this.possible };
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
-  /** The maximum amount that the card may pay for each part. */
+  /** The maximum amount that each benefit of the EBT card may pay. */
   protected caps!: ReturnType<typeof calculateCaps>;
   protected summary!: Resplit['summary'];
   protected isShown = false;
@@ -93,7 +93,7 @@ export class EBTPaymentCtrl {
     else this.hasFailed = !(await this.submission.submit(this.buildResplit()));
   }
 
-  /** Whether to show the field of the part, because the card can pay something of the order with it. */
+  /** Whether to show the field of a benefit, because it can pay for something in the order. */
   protected isOffered({ key, isEnabled }: EbtPartInfo): boolean {
     return !!this.ebtCard && isEnabled && !!this.dividedCart[key].immutableWithTax;
   }
@@ -122,8 +122,8 @@ export class EBTPaymentCtrl {
   }
 
   /**
-   * Calculates how much each part may pay, and what is left for the credit card. Lowers amounts that are too high by
-   * now, because the cart may have changed.
+   * Calculates how much each benefit may pay, and what is left for the credit card. Lowers entered amounts that have
+   * become too high, because the cart may have changed.
    */
   private recalculateAmounts(): void {
     const { cart, order, parts, possible } = this;

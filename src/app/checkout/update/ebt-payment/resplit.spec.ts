@@ -21,7 +21,7 @@ it.each([
   // The floating-point number 1.005 is slightly less than that, so it isn't rounded up.
   { entered: { fsAmount: 1.005 }, before: {}, expected: [['charge', 1]] },
 ])(
-  'charges or refunds the EBT card only the difference from its earlier payment, for the amounts $entered',
+  'charges or refunds only the difference from the EBT card’s earlier payment ($entered)',
   ({ entered, before = order.paymentData, expected }) => {
     const parts = ebtParts({ id: 7, paymentData: before }, {});
     expect(ebtChanges(parts, entered, 61).map(({ chargeType, amount }) => [chargeType, amount])).toEqual(expected);

@@ -86,8 +86,8 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
 }
 
 /**
- * Lowers how much the other part may pay, in place, because the `amount` of this part may pay for products that both
- * can pay for.
+ * Lowers how much the other benefit may pay, in the given object. The `amount` of this benefit (`key`) may already pay
+ * for products that both benefits could pay for.
  */
 function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
   const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];
@@ -99,8 +99,9 @@ function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amo
 }
 
 /**
- * Returns how much each part may pay, given the amount of the other part. Also changes `eligible`. The weight deposits
- * of the two parts are rounded separately, so the results are lowered until the card pays no more than the order costs.
+ * Returns how much each benefit may pay, given the amount of the other one. Also changes `eligible`. The weight
+ * deposits of the two benefits are rounded separately, so the results are lowered until the card pays no more than the
+ * order costs.
  */
 export function calculateCaps(
   parts: EbtPartInfo[],

@@ -202,15 +202,19 @@ beforeEach(() => localStorage.clear());
 
 it.each<[string, Setup, object]>([
   ['the update succeeds', {}, done],
-  ['the card’s page has updated the order', { page: { actionResponse: { id: 7 } } }, { ...done, sent: [] }],
-  ['the shopper closes the card’s page', { page: closed }, { ...kept, sent: [], told: 0 }],
+  [
+    'the card’s payment page has already updated the order',
+    { page: { actionResponse: { id: 7 } } },
+    { ...done, sent: [] },
+  ],
+  ['the shopper closes the card’s payment page', { page: closed }, { ...kept, sent: [], told: 0 }],
   [
     'the update is refused after a consent to PayPal was used',
     { answers: [refused], details: paypal },
     { ...kept, went: ['payment'], told: 1, paid: 0, released: 'p' },
   ],
   [
-    'the update and the first search for it get no response, after a consent to PayPal was used',
+    'an update paid by PayPal gets no response, nor does the first search for it',
     { answers: [lost, updated], searches: [lost], details: paypal },
     { ...kept, went: ['payment'], sent: [{ orderId: 7 }], paid: 0, searched: 1, released: 'p' },
   ],
@@ -218,13 +222,17 @@ it.each<[string, Setup, object]>([
   ['the update is refused', { answers: [refused] }, { ...kept, told: 1 }],
   ['the back end fails with an error text', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['the login has expired', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
-  ['no response, but the order is updated', { answers: [lost], searches: [found] }, done],
-  ['an empty response, but the order is updated', { answers: [{}], searches: [found] }, done],
-  ['an empty response, and no update is found', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
-  ['found by a later search', { answers: [lost], searches: [{}, found] }, { ...kept, told: 0, shown: 1, released: '' }],
-  ['no response, and no update is found', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
+  ['the update gets no response, but a search finds it', { answers: [lost], searches: [found] }, done],
+  ['the update gets an empty response, but a search finds it', { answers: [{}], searches: [found] }, done],
+  ['the update gets an empty response, and no search finds it', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
   [
-    'no response to the update, nor to any search for it',
+    'only a later search finds the update',
+    { answers: [lost], searches: [{}, found] },
+    { ...kept, told: 0, shown: 1, released: '' },
+  ],
+  ['the update gets no response, and no search finds it', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
+  [
+    'neither the update nor any search for it gets a response',
     { answers: [lost], searches: Array(20).fill(lost) },
     { ...kept, told: 0, searched: 1, released: '' },
   ],
@@ -240,7 +248,7 @@ it('sends the new slot with the update, then removes it from the device', async 
   expect(localStorage.getItem('zentaroOrderEdit')).not.toContain('slot');
 });
 
-it('searches again for an update without a response before the shopper can pay another time', async () => {
+it('after an update without a response, searches for it before the shopper can pay again', async () => {
   const result = await submit({ answers: [lost, updated], searches: [lost, found] });
   expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: '' });
 });
@@ -267,17 +275,21 @@ it('asks for a PIN for each part that an EBT card pays, and charges the rest to 
 
 it.each<[string, Setup, string]>([
   ['the shopper closes the second PIN page', { pins: 1 }, 'pin 1'],
-  ['the shopper closes the card’s page', { page: closed }, 'pin 1 pin 2'],
+  ['the shopper closes the card’s payment page', { page: closed }, 'pin 1 pin 2'],
   ['the price has risen meanwhile', { dearerBy: 5 }, 'pin 1 pin 2 t'],
   ['the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
   ['another device has updated the order', { page: closed, searches: [found] }, 'pin 1 pin 2'],
-  ['the order is updated before the card’s page opens', { page: made, isOrderedOnPage: true }, 'pin 1 pin 2'],
-  ['the card’s page may have updated the order', { page: closed, searches: [found], isOrderedOnPage: true }, ''],
-])('releases the approved payments that no order uses, when %s: $2', async (_, setup, released) => {
+  ['the order is updated before the card’s payment page opens', { page: made, isOrderedOnPage: true }, 'pin 1 pin 2'],
+  [
+    'the card’s payment page may have updated the order',
+    { page: closed, searches: [found], isOrderedOnPage: true },
+    '',
+  ],
+])('cancels exactly the approved payments that no order uses, when %s', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 
-it('sends only the token of changes that the shopper has approved, and offers a retry after a failure', async () => {
+it('offers a retry if the payment for the store’s changes fails', async () => {
   const { sent, asked, left } = await submit({ isEdit: false, answers: [{ statusCode: 500, response: {} }] });
   expect([Object.keys(sent[0]), asked, left]).toEqual([['userConfirmationToken', 'payments'], 1, 0]);
 });

@@ -108,7 +108,7 @@ export class UpdateSubmission {
   private async endEditAndConfirm(order: Order, totalAmount: number): Promise<void> {
     const { draft, edit, end, events } = this;
     draft.order = null;
-    // Also notifies the cart's screen, which has stayed open behind this one.
+    // Notifies the cart's screen, which has stayed open behind this one.
     if (draft.isEdit) events.emit('update-order-v2-summary', { order });
     const isPickAndGo = order.branchDeliveryTypeId === DELIVERY_TYPES.PICK_AND_GO;
     const endEdit = draft.isEdit ? () => edit.endEdit('saved') : undefined;
