@@ -9,12 +9,24 @@ import { EnLanguage } from '../../translations/languages';
 import { BarcodeScanner } from './barcode-scanner';
 
 it.each([
-  { reason: 'cancelled' },
-  { reason: 'notHasPermission', asks: { title: 'Camera access required', content: 'We read barcodes' } },
-  { reason: 'Lens <b>broken</b>', says: { content: 'Scanning failed: Lens <b>broken</b>' } },
-  { reason: new TypeError('Failed to fetch http://shop/camera.js'), says: 'Something went wrong' },
-  { reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },
-])('after a failed scan, returns undefined and enables "back" again ($reason)', async ({ reason, asks, says }) => {
+  { after: 'a cancelled scan', reason: 'cancelled' },
+  {
+    after: 'a refused permission',
+    reason: 'notHasPermission',
+    asks: { title: 'Camera access required', content: 'We read barcodes' },
+  },
+  {
+    after: 'a failure of the scanner',
+    reason: 'Lens <b>broken</b>',
+    says: { content: 'Scanning failed: Lens <b>broken</b>' },
+  },
+  {
+    after: 'a failure to load code',
+    reason: new TypeError('Failed to fetch http://shop/camera.js'),
+    says: 'Something went wrong',
+  },
+  { after: 'a failure without a message', reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },
+])('returns undefined and enables "back" again after $after', async ({ reason, asks, says }) => {
   let isBackFree: unknown;
   const barcodeScanner = {
     scan: () => {

@@ -42,11 +42,13 @@ const specialClause = (id: number) => ({ term: { 'branch.productsData.productTag
 
 it.each([
   {
+    list: 'products',
     isSpecials: false,
     express: productClause(1088),
     other: { ...productClause(2), filters: [{ mustNot: { term: { viewFilterProductTags: 2 } } }] },
   },
   {
+    list: 'specials',
     isSpecials: true,
     express: specialClause(1088),
     other: {
@@ -54,7 +56,7 @@ it.each([
       filters: [{ mustNot: { term: { 'branch.productsData.viewFilterProductTags': 2 } } }],
     },
   },
-])('adds selected tags to a request’s conditions (isSpecials: $isSpecials)', async ({ isSpecials, express, other }) => {
+])('limits a request for $list to those with the selected tags', async ({ isSpecials, express, other }) => {
   const { tagFilter } = setUp({ stored: [1088, 2] });
   const filter = tagFilter({}, isSpecials);
   const untouched: SearchParams = {};
@@ -131,11 +133,11 @@ it('deselects tags that no product in the list has, unless they filter the whole
 });
 
 it.each([
-  { eBTAllowedUsers: '', offered: [1, 2560, 5364] },
-  { eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
-  { eBTAllowedUsers: '[8]', offered: [1] },
-  { eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
-])('offers shopper 5 the EBT tags that eBTAllowedUsers $eBTAllowedUsers allows', async ({ offered, ...settings }) => {
+  { allowed: 'everybody', eBTAllowedUsers: '', offered: [1, 2560, 5364] },
+  { allowed: 'everybody, as the list is empty', eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
+  { allowed: 'only shopper 8', eBTAllowedUsers: '[8]', offered: [1] },
+  { allowed: 'shoppers 5 and 8', eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
+])('offers EBT filters to shopper 5 only if allowed (allowed: $allowed)', async ({ offered, ...settings }) => {
   const filter = setUp(settings).tagFilter({ productTags: [{ id: 1 }, { id: 2560 }, { id: 5364 }] });
   await settled();
   expect(filter.items.map(({ value }) => value)).toEqual(offered);

@@ -14,11 +14,15 @@ describe('the banners of the home screen', () => {
   const now = new Date('2026-03-02');
   const [past, future] = ['2026-03-01', '2026-03-03'];
   it.each([
-    { name: 'a running banner', banner: { activeStartDate: past, activeEndDate: future }, shown: true },
-    { name: 'an ended banner', banner: { activeStartDate: past, activeEndDate: past, isActive: true }, shown: false },
-    { name: 'an active banner without an end date', banner: { activeStartDate: past, isActive: true }, shown: false },
-    { name: 'an active banner without dates', banner: { isActive: true }, shown: true },
-    { name: 'an inactive banner without dates', banner: { isActive: false }, shown: false },
+    { name: 'shown between its dates', banner: { activeStartDate: past, activeEndDate: future }, shown: true },
+    {
+      name: 'hidden after its end date',
+      banner: { activeStartDate: past, activeEndDate: past, isActive: true },
+      shown: false,
+    },
+    { name: 'hidden without an end date', banner: { activeStartDate: past, isActive: true }, shown: false },
+    { name: 'shown without dates, if active', banner: { isActive: true }, shown: true },
+    { name: 'hidden without dates, if inactive', banner: { isActive: false }, shown: false },
   ])('contain only those that are active now ($name)', ({ banner, shown }) => {
     const first = { url: 'first', sort: 1, isActive: true };
     const all = [{ url: 'other', sort: 2, ...banner }, first];
@@ -101,9 +105,9 @@ it('renders the parts of a retailer’s page as HTML, and escapes their attribut
 
 describe('the first items of a strip', () => {
   it.each([
-    { name: 'are used when the strip is drawn', tags: [], asked: [''] },
-    { name: 'are dropped when the filters change', tags: [5], asked: ['', '5'] },
-    { name: 'are requested again after a failure', tags: [], fails: true, asked: ['', ''] },
+    { name: 'nothing changes', tags: [], asked: [''] },
+    { name: 'the filters change', tags: [5], asked: ['', '5'] },
+    { name: 'the request fails', tags: [], fails: true, asked: ['', ''] },
   ])('are requested once, unless the filters change or the request fails ($name)', async ({ tags, fails, asked }) => {
     const productTags: number[] = [];
     const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));

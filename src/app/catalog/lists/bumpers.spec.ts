@@ -45,11 +45,15 @@ it('inserts each recipe or banner only once, right after its product, and apart 
 });
 
 it.each([
-  { what: 'a recipe in another language', bumper: { recipes: [{ id: 1, languageId: 1 }] }, isShown: false },
-  { what: 'a recipe without a language', bumper: { recipes: [{ id: 1 }] }, isShown: false },
+  { what: 'no recipe in another language', bumper: { recipes: [{ id: 1, languageId: 1 }] }, isShown: false },
+  { what: 'no recipe without a language', bumper: { recipes: [{ id: 1 }] }, isShown: false },
   { what: 'a banner without a language', bumper: { promotionBanners: [{ id: 1 }] }, isShown: true },
-  { what: 'a banner of another retailer', bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] }, isShown: false },
-  { what: 'a video of the hub', bumper: { videos: [{ id: 1, languageId: 2, retailerId: 50 }] }, isShown: true },
+  { what: 'no banner of another retailer', bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] }, isShown: false },
+  {
+    what: 'a video of the retailer’s hub',
+    bumper: { videos: [{ id: 1, languageId: 2, retailerId: 50 }] },
+    isShown: true,
+  },
 ])('inserts only what suits the shopper’s language and retailer ($what)', ({ bumper, isShown }) => {
   const page: ListEntry[] = [product(1, {}, bumper), product(2)];
   setUp().bumpers.handleProductsBumpers([], page);
