@@ -175,7 +175,7 @@ export class HomeCtrl implements DoCheck {
     void this.filtersDialog.show(this.destroyRef);
   }
 
-  /** If the shopper is a guest, stores which screen to open after the login that their lists require. */
+  /** If the shopper has to log in to see their lists, stores which screen to open after the login. */
   protected goToShopLists(): void {
     if (!this.session.getUserLoginData()) onDevice.setItem(STATE_ON_HOLD_KEY, 'app.recentPurchases');
   }

@@ -12,8 +12,8 @@ const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
 
 /**
  * Credits an advertisement for products that the shopper adds to the cart. Screens and dialogs to which advertisements
- * lead call this. The URL's `events` parameter contains what to report when a product is added, and what when it is
- * sold: an advertisement's id or a URL. Only products for which `isSold` returns true count as sold.
+ * lead call this. The URL's `events` parameter contains an advertisement's id or a URL for each of two events: a
+ * product is added to the cart, or it is sold. Only products for which `isSold` returns true count as sold.
  */
 export function trackAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyRef, events, promotions, root, state] = [

@@ -7,8 +7,8 @@ import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
 
 /**
- * For this long after a failure, scroll events load nothing. The failure's message has moved the list, and not the
- * shopper.
+ * For this long after a failure, scroll events load nothing, because the failure's message has moved the list, and not
+ * the shopper.
  */
 const MOVING_MS = 1000;
 

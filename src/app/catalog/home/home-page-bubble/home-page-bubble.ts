@@ -44,7 +44,7 @@ export class HomePageBubble {
   protected readonly hadOrder = this.orders.hadOpenOrder;
   protected hasOrder = false;
   protected hpMessages: Record<number, Message> = {};
-  /** Which of the two is visible if there are an order and a message: 0 is the order, 1 the message. */
+  /** If there are both an order and a message, this tells which is visible: 0 is the order, 1 the message. */
   protected currentNum = 0;
   private timer?: ReturnType<typeof setTimeout>;
   private timesAsked = 0;
