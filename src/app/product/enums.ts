@@ -100,7 +100,7 @@ export type HomePageCarouselDisplayType =
 
 export const BANNER_HEIGHT = { LARGE: 375, MEDIUM: 275, SMALL: 195 } as const;
 
-/** No screen uses them yet. */
+/** The kinds of advertisements. No screen uses them yet. */
 export const ADVERTISEMENT_AD_TYPE = {
   BANNER: 1,
   VIDEO: 2,

@@ -33,7 +33,7 @@ it('adds or subtracts the tax, as the retailer’s settings say', () => {
   expect(prices()).toEqual([13.69, 11.7]);
 });
 
-it('returns the price of a case, and subtracts the deposit if asked to', () => {
+it('returns the price of a case, with or without its deposit', () => {
   expect(regularPrice(cases, true)).toBe(60);
   expect(regularPrice(cases, true, true)).toBeCloseTo(58.2);
   expect(regularPrice(milk, true, true)).toBeCloseTo(11.4);
@@ -50,23 +50,23 @@ it.each<[Parameters<typeof productWeight>, string]>([
   [[melon, false, undefined, 2, 'Weight'], '2 kg'],
   [[milk, false, undefined, 0], '0'],
   [[null], ''],
-])('formats the weight of %j', (product, text) => expect(productWeight(...product)).toBe(text));
+])('returns a product’s size and unit: $1', (product, text) => expect(productWeight(...product)).toBe(text));
 
 it.each<[Partial<CartLine>, string | number]>([
   [{ product: { id: 1 }, quantity: 2 }, 2],
   [{ product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
   [{ product: { id: 1, ...melon }, quantity: 2 }, 2],
   [{ product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
-])('formats the quantity of the line %j', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
+])('formats the quantity of a cart line: %j', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
 
-it('adds the case size to a product’s name, and returns its unit', () => {
+it('adds the size of the case to a product’s name, and returns the product’s unit', () => {
   expect(productName(cases, true)).toBe('Milk - Case of 6');
   expect(productName(milk, true)).toBe('Milk - Case');
   expect(unitNames(apples)).toEqual({ 2: 'kg' });
   expect(unitNames(milk)).toEqual({ 2: 'ml' });
 });
 
-it('leaves out "silent" pictures, unless asked for them', () => {
+it('returns "silent" pictures only if the caller asks for them', () => {
   const product = { image: { url: 'a', isSilent: true }, images: [{ url: 'b' }, { url: '' }] };
   expect(productImages(product)).toEqual([{ url: 'b' }]);
   expect(productImages(product, true)).toHaveLength(2);

@@ -8,8 +8,8 @@ const NAMES: Record<number, string> = {
 };
 
 /**
- * Returns the name of the list from which a product was added, for analytics. For a carousel on the home screen, the
- * name contains its type and position.
+ * Returns the name of the list from which a product was opened or added, for analytics. For a carousel on the home
+ * screen, the name contains its type and position.
  */
 export function extractHomeCarouselName(source?: string, type?: number, position?: number): string {
   if (!source) return 'Not Set Yet';

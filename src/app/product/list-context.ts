@@ -1,6 +1,9 @@
 import type { Product } from './product';
 
-/** The list from which a product was opened, and its names for analytics. */
+/**
+ * Describes the list from which a product was opened. Analytics uses it, and so do the buttons for the next and the
+ * previous product.
+ */
 export interface ListContext {
   source?: string;
   index?: number;

@@ -16,7 +16,7 @@ function setUp(stored?: string) {
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-it('stores changes, and reports those less than 100 ms apart together', async () => {
+it('stores changed filters, and reports changes less than 100 ms apart together', async () => {
   const { filters, told } = setUp('{"1":[2560,1088]}');
   const done = [filters.addProductTagFilter(5), filters.removeProductTagFilter(5)];
   await vi.advanceTimersByTimeAsync(90);
@@ -30,14 +30,14 @@ it('stores changes, and reports those less than 100 ms apart together', async ()
   expect(localStorage.getItem(KEY)).toBe('{"1":[1088]}');
 });
 
-it('notifies no listener if an added tag was already there', async () => {
+it('notifies no listener if the added tag was already a filter', async () => {
   const { filters, told } = setUp('{"1":[7]}');
   expect(await filters.addProductTagFilter(7)).toEqual([]);
   await vi.advanceTimersByTimeAsync(200);
   expect(told).toEqual([]);
 });
 
-it('reports a change only after the listeners have finished with the last one', async () => {
+it('reports a change only after the listeners have handled the previous one', async () => {
   const { filters, told } = setUp();
   let finish = () => undefined as void;
   filters.subscribe(() => new Promise<void>(resolve => (finish = resolve)));
@@ -52,7 +52,7 @@ it('reports a change only after the listeners have finished with the last one', 
   expect(told).toEqual([[1], [2]]);
 });
 
-it('rejects if a listener fails, but still reports the next change', async () => {
+it('adding a filter rejects if a listener fails, but the next change is still reported', async () => {
   const { filters, told } = setUp();
   const off = filters.subscribe(() => {
     throw new Error('no');
@@ -67,13 +67,13 @@ it('rejects if a listener fails, but still reports the next change', async () =>
 });
 
 it.each(['nonsense', '{"1":"x"}', 'null', '{"1":[3,"4",null]}'])(
-  'ignores invalid values that are stored on the device: %s',
+  'ignores invalid filters that are stored on the device: %s',
   text => {
     expect(setUp(text).filters.productTags).toEqual(text.includes('3') ? [3] : []);
   },
 );
 
-it('after a logout, the filters return only for the same shopper', async () => {
+it('after a logout, a shopper’s filters apply again only when that shopper logs in', async () => {
   const { filters } = setUp();
   const become = (uid?: number) => {
     localStorage.setItem('userLoginData', JSON.stringify({ uid }));

@@ -4,7 +4,10 @@ import { tryParseJson } from '../frame/json';
 import { storedNameOf, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 
-/** Called with the ids of the tags that were added or removed. Later changes wait until its promise has settled. */
+/**
+ * Called with the ids of the tags that were added or removed. If the listener returns a promise, the next change is
+ * reported only after it has settled.
+ */
 export type PermanentFiltersListener = (changed: number[]) => unknown;
 
 const KEY = 'zentaro-permanentFilters';
@@ -37,7 +40,8 @@ export class PermanentFilters {
   private startNotifying = () => undefined as void;
 
   constructor() {
-    // Another tab has changed the filters or the login. This tab has to show the same shop.
+    // Another tab has changed the filters or the login. Applies the filters here, too, so that both tabs show the same
+    // products.
     addEventListener('storage', ({ key }) => {
       if (key === storedNameOf(KEY) || key === LOGIN_KEY) quietly(this.applyInThisTab(storedTags()));
     });
@@ -127,9 +131,7 @@ const readStored = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
 /** Returns the id of the shopper who is logged in on this device. */
 const loggedInShopperId = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
 
-/**
- * Whether the stored filters belong to a shopper who isn't logged in. They stay stored for that shopper's next login.
- */
+/** Whether the stored filters belong to a shopper who isn't logged in. They are kept for that shopper's next login. */
 const belongToOtherShopper = () => ![undefined, loggedInShopperId()].includes(readStored().of);
 
 function storedTags(): number[] {

@@ -21,7 +21,7 @@ function setUp() {
 
 const relation = (id: number, rest: Partial<ProductTagRelation> = {}) => ({ id, typeId: 1, isActive: true, ...rest });
 
-it('loads tags that are needed at the same time together, and each tag once', async () => {
+it('loads up to 100 tags with one request, and each tag only once', async () => {
   const { tags, asked } = setUp();
   const ids = Array.from({ length: 150 }, (_, id) => id + 1);
   const all = Promise.all([...ids, 404, 1].map(id => tags.getLocalProductTag(id)));
@@ -35,7 +35,7 @@ it('loads tags that are needed at the same time together, and each tag once', as
   expect(asked).toHaveLength(2);
 });
 
-it('retries after a failed request, but only after a minute', async () => {
+it('loads a tag again after a failed request, but only after a minute', async () => {
   const { tags, asked, request } = setUp();
   request.mockRejectedValueOnce(new Error('offline'));
   tags.productTag(1);
@@ -68,7 +68,7 @@ it.each([
   expect(tags.productMainTag(one, preferred)?.id).toBe(expected);
 });
 
-it('retries a tile’s tag after a failed request, and runs no timer for an unknown tag', async () => {
+it('loads a tile’s tag again after a failed request, but sets no timer if the tag is unknown', async () => {
   const { tags, request } = setUp();
   const [lost, unknown] = [3, 404].map(id => product(id, {}, { productTagsData: [relation(id)] }));
   tags.productMainTag(unknown);

@@ -23,7 +23,7 @@ interface MainTag {
   until: number;
 }
 
-/** Loads product tags and caches all of them. */
+/** Loads product tags, and caches them. */
 @Injectable({ providedIn: 'root' })
 export class QvProductTags {
   private readonly api = inject(Api);
@@ -67,8 +67,8 @@ export class QvProductTags {
   }
 
   /**
-   * Returns the tag whose icon the product's tile shows. This is one of the `preferred` tags if the product has any.
-   * Undefined while the tag is being loaded.
+   * Returns the tag whose icon the product's tile shows. If the product has some of the `preferred` tags, it is one of
+   * these. Undefined while the tag is being loaded.
    */
   productMainTag(product: Product, preferred: readonly number[] = []): ProductTag | undefined {
     const key = [product.id, ...preferred].join('-');

@@ -128,8 +128,8 @@ export interface Product {
 
   isWeighable?: boolean;
   /**
-   * Weight of one unit. That of a weighable product is in the default weight unit. A weighable product without it is
-   * sold only by weight.
+   * Weight of one unit. For a weighable product, it is in the default weight unit. A weighable product without a weight
+   * is sold only by weight.
    */
   weight?: number;
   unitResolution?: number;

@@ -12,7 +12,7 @@ const use = (retailer: object) =>
     retailer: { currencySymbol: '$', ...retailer },
   });
 
-it('uses a small weight unit if the product is sold in small steps', () => {
+it('shows a weight in grams if the product is sold in small steps', () => {
   use({});
   const unit = (more: object, soldBy?: 'Unit' | 'Weight') =>
     getProductUnit(product(1, {}, { isWeighable: true, ...more }), soldBy)?.names.en[0];
@@ -33,7 +33,7 @@ it('a special is valid between its start and its end, in local time', () => {
   vi.useRealTimers();
 });
 
-it('a single-item special is one in which the gift is the product itself', () => {
+it('a special is for a single item if its gift is the product itself', () => {
   const levels = (bought: number, given: number) => [
     { purchases: [{ products: [product(bought)] }], gifts: [{ products: [product(given)] }] },
   ];
@@ -42,7 +42,7 @@ it('a single-item special is one in which the gift is the product itself', () =>
   expect(isSingleItemSpecial({ id: 1, levels: levels(1, 1) })).toBe(false);
 });
 
-it('replaces the placeholder in a text by the value of the points', () => {
+it('shows the value of the points in the cashback text', () => {
   use({});
   expect(getCashbackLabel('Get ${2} back', 10)).toBe('Get $20.00 back');
   expect(getCashbackLabel('Get more', 10)).toBe('Get more');

@@ -28,8 +28,8 @@ export const productHasClubSpecial = (branch?: Pick<ProductBranch, 'specials'> |
   filterProductSpecials(branch).some(({ loyaltyClubsIds }) => loyaltyClubsIds?.length);
 
 /**
- * Whether the special is for one product, and gives the same product as a gift. Then that product's tile can show the
- * special.
+ * Whether the special is for a single product: it has an `item`, and its gift is the product to buy. If the special
+ * doesn't list its products, the `item` is enough. Such a special is shown on the product's own tile.
  */
 export function isSingleItemSpecial({ item, levels }: Special): boolean {
   const { gifts = [], purchases = [] } = levels?.[0] ?? {};
@@ -46,6 +46,6 @@ export function isShowOriginalPriceEnabled(): boolean {
   return !!isNewPromotionDesignEnabled && !!isShowOriginalPrice;
 }
 
-/** Replaces a placeholder such as "${2}" by a price: its number, multiplied by the points. */
+/** Replaces a placeholder such as "${2}" by an amount of money, which is the number in it multiplied by the points. */
 export const getCashbackLabel = (text: string, points: number): string =>
   text.replace(/\$\{(.*)\}/s, (_, worth: string) => currency(Number(worth) * points));

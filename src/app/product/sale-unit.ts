@@ -8,7 +8,10 @@ import { getGroup } from './units/convert';
 import { QV_UNITS, Unit } from './units/table';
 import { PRODUCT_DISPLAY } from './enums';
 
-/** Whether the product is sold both by unit and by weight. */
+/**
+ * Whether the product is weighed, and the weight of one unit is known. Such a product can be sold by unit and by
+ * weight.
+ */
 export const isUnitsWeighable = ({ isWeighable, weight }: Pick<Product, 'isWeighable' | 'weight'>): boolean =>
   !!isWeighable && !!weight;
 
@@ -17,8 +20,8 @@ export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeigh
   !!isWeighable && !weight;
 
 /**
- * Converts a weight to pieces, if the product was weighed when the quantity was stored, and is now sold only by the
- * piece. Returns `units` if they are known. Otherwise, rounds the weight up.
+ * For a quantity that was stored as a weight, although the product is now sold by the piece. Returns the number of
+ * pieces: `units` if it is known, otherwise the weight, rounded up.
  */
 export const weightToPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
 
@@ -53,7 +56,10 @@ export const isSoldEitherWay = (product: Product): boolean =>
   product.productDisplayModeId === PRODUCT_DISPLAY.WEIGHT_AND_UNIT.id &&
   isUnitsWeighable(product);
 
-/** Returns whether shopping lists count the product by unit or by weight. Their items contain only a number. */
+/**
+ * Returns whether the quantities in shopping lists are units or weights for this product. The lists contain only the
+ * numbers.
+ */
 export const soldByInLists = ({ productDisplayModeId }: Pick<Product, 'productDisplayModeId'>): SoldBy =>
   productDisplayModeId === PRODUCT_DISPLAY.WEIGHT.id ? 'Weight' : 'Unit';
 
@@ -74,8 +80,8 @@ export function convertQuantity(
 }
 
 /**
- * Returns the approximate weight of a quantity of pieces. Empty if the product isn't both weighed and sold by the
- * piece.
+ * Returns the estimated weight of some pieces, such as "0.60 kg". Empty if the product isn't weighed, or isn't bought
+ * by the piece.
  */
 export function estimatedWeight(product: Product, quantity?: number): string {
   const { soldBy, isCaseMode, weight, branch } = product;

@@ -10,7 +10,7 @@ export interface SpecialPurchase {
   remainder?: number;
 }
 
-/** A promotion. The specials in a product's data contain only a summary of it. */
+/** A promotion. If it comes as a part of a product's data, it contains only a summary. */
 export interface Special {
   id: number;
   description?: string;

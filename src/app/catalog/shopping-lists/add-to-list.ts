@@ -23,8 +23,8 @@ export class AddToList {
   private isOpen = false;
 
   /**
-   * Lets the shopper choose a list for the product. Does nothing if the dialog is already open or about to open. Shows
-   * no dialog if `page` is closed before the lists are loaded.
+   * Adds the product to a list that the shopper chooses in a dialog. Shows no second dialog if that one is already open
+   * or about to open, and none if `page` is closed before the lists are loaded.
    */
   async chooseListAndAdd(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;
@@ -36,8 +36,8 @@ export class AddToList {
   }
 
   /**
-   * Returns whether the product was added to a list that didn't contain it. Asks a guest to log in, which closes the
-   * product's dialog.
+   * Opens the dialog, or asks a guest to log in. Returns whether the product was added to a list that didn't contain
+   * it.
    */
   private async addToChosenList(line: NewLine, page: DestroyRef): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.askToLogIn();

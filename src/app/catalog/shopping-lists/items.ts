@@ -29,8 +29,8 @@ export type ServerListItem = Omit<NewLine, 'id' | 'product'> & {
 };
 
 /**
- * Converts the back end's items. Leaves out products that are no longer in any category. Free texts stay, because they
- * never have one.
+ * Converts the items that the back end sends for a list. Leaves out products without a category, because they are no
+ * longer sold. Free texts have no category either, but stay.
  */
 export const toListItems = (items: ServerListItem[]): ListItem[] =>
   items
@@ -56,8 +56,8 @@ export const quantityAfterTap = (
 ): number => Math.max(roundNumber(item.quantity + direction * step), 0);
 
 /**
- * Some products have properties that the shopper must choose, such as cut or whole. Returns whether all of them are
- * chosen. If not, names these products in an alert, and scrolls to the first of them.
+ * Checks that the shopper has chosen a value for each product that needs one, such as "sliced" for bread. If some
+ * products lack it, names them in an alert, scrolls to the first of them, and returns false.
  */
 export async function ensurePropertiesChosen(
   items: ListItem[],

@@ -11,7 +11,10 @@ import type { ServerListItem } from './items';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** Products were added to a list. Contains their catalogue-wide ids. */
+    /**
+     * Products were added to a list, or their items in it were changed. Contains the catalogue-wide ids of the
+     * products.
+     */
     'cart.lines.added.to.mylist': (number | undefined)[];
   }
 }
@@ -33,7 +36,7 @@ export interface ListsOfProduct {
   dontContainProductList?: { Id: number; Name: string }[];
 }
 
-/** An item to send. It has its own `productId`, because the product of a free text has none. */
+/** An item to send. For a free text, `productId` stands here and not in `product`. */
 type Entry = NewLine & { productId?: number };
 
 const THERE_ALREADY = 409;
@@ -45,7 +48,7 @@ export class ShoppingList {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
-  /** Name of the last new list, if the request for it got no response. */
+  /** The name of the last new list, if the request that creates it got no response. */
   private lostList?: string;
   /** URL of the last request that added a product, if it got no response. */
   private lostAddition?: string;
@@ -75,7 +78,7 @@ export class ShoppingList {
 
   /**
    * Creates a list and returns its id. If the last request for a list with this name got no response, first checks
-   * whether the list exists by now.
+   * whether that request has created the list.
    */
   async create(name: string, withCartLines?: boolean): Promise<number> {
     if (this.lostList === name) {
@@ -122,8 +125,8 @@ export class ShoppingList {
   }
 
   /**
-   * Adds a product to a list. Returns false if the list already contained it. But if the last try for this product got
-   * no response, that try may have added it, and this returns true.
+   * Adds a product to a list. Returns false if the list already contained it. If the last request for this product got
+   * no response, that request may have added it, so this returns true.
    */
   async addProduct(listId: number, line: NewLine): Promise<boolean> {
     const [{ productId, ...data }] = toServerItems([line]);

@@ -114,8 +114,8 @@ export class ProductPage implements OnInit {
   ngOnInit(): void {
     const product = this.product();
     const { branch, productTagsData = [] } = product;
-    // If a case costs the same as a single unit, `isTwoModes` switches the product to cases. The tiles of lists do
-    // this, too, but a link opens the page without a tile.
+    // If a case costs the same as a single unit, `isTwoModes` switches the product to cases. Tiles also do this, but a
+    // shopper who follows a link to the product hasn't seen its tile.
     this.products.productsEditContext().isTwoModes(product);
     this.cart.getProductsWithReplacements([product]);
     const selectValueFromCart = () => (this.selectedPropertyValueId ??= this.propertyValueInCart);
@@ -156,7 +156,10 @@ export class ProductPage implements OnInit {
     this.events.emit('productPage.open', { product, itemsData: product.itemsData });
   }
 
-  /** The product's line in the cart, which counts cases or single units, whichever the shopper has chosen here. */
+  /**
+   * The product's line in the cart. Cases and single units have separate lines. This is the one for what the shopper
+   * has chosen on this page.
+   */
   protected get cartLine(): CartLine | undefined {
     const line = this.cart.getProductLine(this.product());
     return line?.removed ? undefined : line;
@@ -179,7 +182,7 @@ export class ProductPage implements OnInit {
     return this.isPack ? PRICING.PACK : PRICING.SINGLE;
   }
 
-  /** A pack has no sale price. */
+  /** The sale price, or 0 if there is none. Packs never have one. */
   protected get salePriceForView(): number {
     const product = this.product();
     return this.isPack ? 0 : (salePrice(product, product.isCaseMode) ?? 0);
@@ -191,7 +194,7 @@ export class ProductPage implements OnInit {
     return isShown ? this.product().branch?.aisleName : undefined;
   }
 
-  /** The country of origin from the till's data, if the retailer shows it. */
+  /** The country of origin as the retailer's tills know it. Empty if the retailer doesn't show it. */
   protected get originCountry(): string {
     const { retailer, language } = this.config;
     const countries = this.product().branch?.countryOfOrigin;
@@ -248,7 +251,7 @@ export class ProductPage implements OnInit {
   protected openAddToShoplist(): void {
     if (this.markMissingProperty()) return;
     const product = this.product();
-    // If the product isn't in the cart, adds 1, in the unit in which lists count the product.
+    // If the product isn't in the cart, adds one unit or one weight unit, whichever lists use for this product.
     const { quantity = 1, soldBy = soldByInLists(product), comments = '' } = this.cartLine ?? {};
     const productPropertyValueId = this.selectedPropertyValueId;
     const line = { product, quantity, soldBy, comments, isCase: product.isCaseMode, productPropertyValueId };

@@ -55,7 +55,7 @@ export class ProductSuggestions implements OnInit {
     // Marks the product as out of stock only while the dialog is open, because it may be available again later.
     product.showOutOfStock = true;
     this.destroyRef.onDestroy(() => (product.showOutOfStock = undefined));
-    // Copies the replacements, because the cart may load others while the dialog is open.
+    // Stores the current replacements, because the cart may load others while the dialog is open.
     product.offered = product._suggestions ?? [];
     const line = this.cart.getProductLine(product);
     for (const suggestion of this.cart.getProducts(product.offered)) {

@@ -5,15 +5,15 @@ import { pricingMethods } from './pricing';
 import { detailSections } from './product-details/sections';
 
 it.each<[string, Product['branch'], number[]]>([
-  ['as a single item', { regularPrice: 5 }, [1]],
-  ['as a single item or by the case', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
-  ['only by the case if a case costs the same', { regularPrice: 5, case: { price: 5 } }, [3]],
-  ['as a single item or by the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
-])('a product can be bought %s', (_how, branch, methods) => {
+  ['only the single item', { regularPrice: 5 }, [1]],
+  ['the single item and the case', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
+  ['only the case if it costs the same as a single item', { regularPrice: 5, case: { price: 5 } }, [3]],
+  ['the single item and the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
+])('offers a product as a single item, a pack or a case: %s', (_how, branch, methods) => {
   expect(pricingMethods({ id: 1, branch }).map(({ val }) => val)).toEqual(methods);
 });
 
-it('shows the default picture first, then those with a sort number, then the others', () => {
+it('shows the default picture first, then pictures with a sort number, then the others', () => {
   const picture = (id: number, more?: Partial<ProductImage>) => ({ id, url: `${id}`, ...more });
   const images = [picture(9), picture(8), picture(3, { sort: 1 }), picture(2, { sort: 0 })];
   const sorted = sortedPictures({ id: 1, image: picture(5, { isDefault: true }), images });
@@ -24,7 +24,7 @@ it.each([
   ['Sodium', 600, '25'],
   ['TotalFat', 0, '0'],
   ['Protein', 10, undefined],
-])('%s: %d is %s percent of the recommended daily amount', (name, value, dailyVal) => {
+])('returns the percentage of the recommended daily amount, if there is one: %s', (name, value, dailyVal) => {
   const [fact] = Object.values(nutritionFacts({ id: 1, nutritionFacts: [{ nutritionFact: { name }, value }] }));
   expect(fact.dailyVal).toBe(dailyVal);
 });

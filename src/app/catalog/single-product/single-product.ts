@@ -5,8 +5,8 @@ import { PageMeta } from '../../frame/routing/page-meta';
 import { ProductPage } from './product-page';
 
 /**
- * The dialog of a product. If it changes to another product, the page is created anew, so that nothing is left of the
- * previous one.
+ * The dialog of a product. When the shopper goes on to another product, creates a new page, so that nothing of the
+ * previous product remains.
  */
 @Component({
   selector: 'qv-single-product',

@@ -3,8 +3,9 @@ import type { SearchParams } from '../lists/search-params';
 
 export const SPECIALS = '/v2/retailers/:rid/branches/:bid/specials';
 /**
- * During this time after the start, requests for specials contain the time at which the page was opened. So they equal
- * those that the start page has already sent, and the app can use their responses.
+ * In the first minute after the page was opened, requests for specials contain the time of opening instead of the
+ * current time. So they equal the requests that the start page has already sent, and the app can use the responses to
+ * those.
  */
 const STARTING_MS = 60_000;
 

@@ -70,7 +70,7 @@ export class Offers {
     return this.first;
   }
 
-  /** Adds the product tags by which the shopper filters the whole shop. */
+  /** Adds the product tags by which the shopper filters the whole shop to the search parameters. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
     return this.tagClauses.parsePermanentProductTags(params, true);
   }

@@ -32,7 +32,10 @@ export function frameNames(settings: Numbering): string[] {
   return names;
 }
 
-/** Setting this URL cancels the request of a picture. If the URL were only removed, browsers would keep the picture. */
+/**
+ * Setting this URL cancels the request of a picture. If the `src` were only removed, browsers would keep the picture in
+ * memory.
+ */
 const NOTHING = 'data:,';
 
 /** Whether the picture is loaded and can be drawn. */

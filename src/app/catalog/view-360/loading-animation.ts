@@ -26,7 +26,7 @@ const PIECES: Record<string, number> = {
   'line-spin-fade-loader': 8,
 };
 
-/** An animation for the time while the pictures are loading. It replaces the ring with the percentage. */
+/** Shown while the pictures are loading, instead of the ring with the percentage. */
 @Component({
   selector: 'view-360-loading-animation',
   template: `

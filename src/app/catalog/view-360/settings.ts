@@ -126,7 +126,7 @@ export interface NavigationSettings {
   showZoom: boolean;
   /** Whether "zoom out" is never dimmed, even if the product isn't enlarged. */
   zoomOutEnabled: boolean;
-  /** Whether a drag moves the product instead of turning it while it is enlarged. */
+  /** Whether a drag on an enlarged product moves it instead of turning it. */
   autoPan: boolean;
   showFullscreen: boolean;
   showClose: boolean;

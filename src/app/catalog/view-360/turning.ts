@@ -14,7 +14,9 @@ const FASTEST = 15;
 
 export const wrapAround = (value: number, count: number): number => ((value % count) + count) % count;
 
-/** After a flick, the product turns by `way` columns. Returns how many of them it has covered after this time. */
+/**
+ * After a flick, the product turns by `way` columns in all. Returns how many of them it has covered after this time.
+ */
 export const columnsTurnedAfter = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
@@ -141,7 +143,6 @@ export class Turning {
     this.setRow(Math.min(rows - 1, Math.floor((rows * (angle - from)) / (to - from))));
   }
 
-  /** Stops all movement. */
   stopAllMovement(): void {
     this.stopAutoRotate();
     cancelAnimationFrame(this.frame);

@@ -5,7 +5,7 @@ import { VIEWER_SETTINGS } from './settings';
 import { Turning, columnsOfFlick, columnsTurnedAfter } from './turning';
 
 it.each([
-  ['backwards', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
+  ['in reverse order', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
   ['with several rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
   [
     'with leading zeros',
@@ -24,7 +24,7 @@ it.each([
   [369, 0, 5],
   [0, 90, 5, 2],
   [0, 500, 5, 2],
-])('a drag by %d pixels to the right and %d down shows column %d', (right, down, column, row = 0) => {
+])('a drag turns the product (%d pixels to the right, %d down)', (right, down, column, row = 0) => {
   const turning = new Turning({ ...VIEWER_SETTINGS, rows: 3 }, () => undefined);
   turning.column = 5;
   turning.startDrag();
@@ -32,12 +32,12 @@ it.each([
   expect([turning.column, turning.row]).toEqual([column, row]);
 });
 
-it('after a flick, the product slows down, and turns by at most 22 columns', () => {
+it('after a flick, the product keeps turning by at most 22 pictures, and slows down', () => {
   expect([10, 20, 30, 40, 50, 370, 9999].map(ms => columnsTurnedAfter(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
   expect([-300, -40, 0].map(pixels => columnsTurnedAfter(columnsOfFlick(pixels), 370))).toEqual([-22, -6, 0]);
 });
 
-it('after "play" with the mode "oneloop", the product stops after one turn', () => {
+it('after a tap on "play", the mode "oneloop" stops the product after one turn', () => {
   vi.useFakeTimers();
   const turning = new Turning({ ...VIEWER_SETTINGS, columns: 4, playBtnMode: 'oneloop' }, () => undefined);
   turning.startAutoRotate(-1, 50, true);
@@ -46,7 +46,7 @@ it('after "play" with the mode "oneloop", the product stops after one turn', () 
   vi.useRealTimers();
 });
 
-describe('the place of a picture', () => {
+describe('drawing a picture', () => {
   const [wide, high] = [
     { width: 400, height: 200 },
     { width: 200, height: 400 },
@@ -60,7 +60,7 @@ describe('the place of a picture', () => {
     ['fit', high, wide, { x: 150, y: 0, width: 100, height: 200 }],
     ['left-right', high, wide, { x: 0, y: -300, width: 400, height: 800 }],
     ['height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
-  ])('with the fit mode "%s", for a picture of %j in a canvas of %j', (fitmode, picture, canvas, placed) => {
+  ])('scales the picture for the fit mode "%s" (picture %j, canvas %j)', (fitmode, picture, canvas, placed) => {
     expect(placePicture(canvas, picture, look(fitmode), still)).toMatchObject(placed);
   });
 
@@ -77,14 +77,14 @@ describe('the place of a picture', () => {
     }
   });
 
-  it('leaves no gap at the edge with "panInBounds"', () => {
+  it('leaves no gap at the edge if "panInBounds" is set', () => {
     const placed = placePicture(high, high, look('fit', 3, true), still, { x: 999, y: -999 });
     expect(placed).toMatchObject({ x: 0, y: -800 });
     expect(placePicture(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
   });
 });
 
-it('reads only valid settings from a preset, and logs an error if there is none', async () => {
+it('reads only valid settings from a preset, and logs an error if its file is missing', async () => {
   const v360config = {
     columns: 24,
     rows: '<b>',

@@ -23,10 +23,7 @@ import { Placed, Point, Size, placePicture } from './placing';
 import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { Turning } from './turning';
 
-/**
- * Called before the first step of zooming in, which isn't taken if the result is false or 0. Also called when the
- * shopper has zoomed out completely. Then such a result keeps "zoom out" from being dimmed.
- */
+/** `zoomIndex` is the index of the step in `zoomMultipliers`. */
 export type ZoomHook = (event: { zoomIndex?: number }) => unknown;
 
 /** Highest number of rows and of columns. A higher one can only be a mistake. */
@@ -70,7 +67,9 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   readonly navigation = input<Partial<NavigationSettings>>({});
   readonly loaderInfoConfig = input<Partial<LoadingInfoSettings>>({});
   readonly fullSizeLoaderInfoConfig = input<Partial<LoadingInfoSettings>>({});
+  /** Called before the first step of zooming in. If it returns false or 0, the product isn't enlarged. */
   readonly minZoomIn = input<ZoomHook>();
+  /** Called when the shopper has zoomed out completely. If it returns false or 0, "zoom out" isn't dimmed. */
   readonly maxZoomOut = input<ZoomHook>();
 
   protected readonly all = BUTTONS;
@@ -162,7 +161,10 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     });
   }
 
-  /** Shows the first picture until all are loaded, and sets the viewer's aspect ratio from it. */
+  /**
+   * Shows the first picture until all are loaded. If the pictures determine the viewer's height, also sets its aspect
+   * ratio.
+   */
   private showFirstPicture(): void {
     const { currentPicture } = this;
     if (!isLoaded(currentPicture)) return;
@@ -234,7 +236,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
 
   protected handleClick(button: ViewerButton, { detail }: MouseEvent): void {
     button.press?.(this);
-    // Screen readers emit a click without holding the button.
+    // Screen readers only emit a click. Then the product turns by one picture.
     if (button.turns && !detail) this.turning.turnByOne(button.turns);
   }
 
@@ -304,7 +306,8 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   }
 
   /**
-   * Begins to load the larger pictures, if that hasn't been done yet. Until one is loaded, the small one is enlarged.
+   * Begins to load the larger pictures, if that hasn't been done yet. Until a larger picture is loaded, the small one
+   * is enlarged.
    */
   private loadFullSize(): void {
     const { fullSizeImagesDirectory: directory } = this.settings;

@@ -64,8 +64,8 @@ export class QvPrice {
   }
 
   /**
-   * The price for an amount such as 100 grams. It is calculated from the sale price, or from the regular price if the
-   * retailer's settings say so. In that case, the text mentions it.
+   * The price for an amount such as 100 grams. It is calculated from the sale price. If the retailer's settings ask for
+   * the regular price instead, the text says so.
    */
   protected get unitPrice(): string {
     const product = this.product();

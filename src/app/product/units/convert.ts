@@ -34,8 +34,8 @@ export function getGroup() {
 }
 
 /**
- * Converts an amount to another unit. Returns it unchanged if its unit is unknown, or if the other unit has another
- * type.
+ * Converts an amount to another unit. Returns it unchanged if its unit is unknown, or if the units don't fit together,
+ * such as kilograms and litres.
  */
 export function convert(value: number, unit: Unit | string, options: ConvertOptions = {}): Amount {
   const from = findUnit(unit);

@@ -40,7 +40,7 @@ it.each([
   ['ק"ג', 'eu'],
   ['lb', 'us'],
   ['unheard of', 'eu'],
-])('for the weight unit "%s", uses the group of units "%s"', (unit, group) => {
+])('uses metric or US units, depending on the retailer’s weight unit: "%s"', (unit, group) => {
   use(unit);
   expect(getGroup()?.name).toBe(group);
 });
@@ -67,30 +67,30 @@ it.each<[Language, string, string[]]>([
   [RuLanguage, 'унция', ['1 унция', '12 унций']],
   [ArLanguage, 'وحدة', ['1 وحدة', '12 وحدة']],
   [ArLanguage, 'وحدات', ['1 وحدة', '12 وحدة']],
-])('uses the singular and the plural of $1 in $name', async (language, unit, texts) => {
+])('uses the singular or the plural of a unit, depending on the number: $1 ($name)', async (language, unit, texts) => {
   await loadTexts(language);
   use('lb', language);
   expect([1, 12].map(count => qvUnits(count, unit))).toEqual(texts);
 });
 
-it('doesn’t convert an amount to a unit of another type', () => {
+it('doesn’t convert a weight to a volume', () => {
   expect(convert(2, 'kg', { to: 'ml' }).value).toBe(2);
 });
 
 it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<RetailerSettings>?]>([
   ['per 100 g', [10, 500, 'g'], '$2.00 per 100 g'],
   ['per kilogram', [10, 500, 'g'], '$20.00 per kg', EnLanguage, { displayedPriceMeasureUnit: '1000' }],
-  ['with the word that the product uses', [10, 1, 'gram'], '$1000.00 per 100 gram'],
+  ['with the product’s own word for the unit', [10, 1, 'gram'], '$1000.00 per 100 gram'],
   ['per kilogram in Hebrew', [10, 500, 'גרם'], '$20.00 לק"ג', HeLanguage, { displayedPriceMeasureUnit: '1000' }],
   ['per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per unit'],
   ['per item in French', [6, 12, 'unité', 'fr'], "$0.50 l'unité", FrLanguage],
   ['per 10 items in French', [6, 12, 'unité', 'fr', '10'], "$5.00 10 l'unité", FrLanguage],
-  ['only for several items', [6, 1, 'unit'], ''],
+  ['none for a single item', [6, 1, 'unit'], ''],
   ['per 100 meters', [6, 30, 'm'], '$20.00 per 100 m'],
   ['per meter', [6, 30, 'm', 'en', '', '1'], '$0.20 per 1 m'],
-  ['only for known units', [6, 30, 'boxes'], ''],
-  ['only for products with a price', [0, 30, 'g'], ''],
-])('shows unit prices %s', (_, price, text, language, retailer) => {
+  ['none for an unknown unit', [6, 30, 'boxes'], ''],
+  ['none without a price', [0, 30, 'g'], ''],
+])('shows the unit price of a product: %s', (_, price, text, language, retailer) => {
   use('kg', language, retailer);
   expect(qvUnitsPrice(...price)).toBe(text);
 });

@@ -62,7 +62,10 @@ export class ListItemRow {
     else this.changed.emit();
   }
 
-  /** Switches the item between weight and units, and converts its quantity. */
+  /**
+   * `QvUnitWeight` calls these functions before it switches the item to weight or units. They only convert the
+   * quantity.
+   */
   protected readonly switchToWeight = (): void => this.switchSoldBy('Weight');
   protected readonly switchToUnits = (): void => this.switchSoldBy('Unit');
 

@@ -30,7 +30,7 @@ async function open() {
   return { design, getLists, names, rename, request, screen, stored };
 }
 
-it('shows a new name from another device, and closing an unchanged name field keeps it', async () => {
+it('closing an unchanged name field doesn’t undo a new name from another device', async () => {
   const { names, screen, stored } = await open();
   const second = screen['myShoppingLists']![1];
   screen['editShopList'](second);
@@ -41,7 +41,7 @@ it('shows a new name from another device, and closing an unchanged name field ke
   expect(stored[1].name).toBe('Elsewhere');
 });
 
-it('a new name stays if an earlier request for the lists returns the old one', async () => {
+it('keeps the new name of a list when a response with the old name arrives late', async () => {
   const { getLists, names, screen, stored } = await open();
   const old = { shopLists: stored.map(list => ({ ...list })) };
   let answer!: (lists: typeof old) => void;
@@ -56,7 +56,7 @@ it('a new name stays if an earlier request for the lists returns the old one', a
   expect(names()[0]).toBe('New');
 });
 
-it('shows a new name at once, and stores the last of two although the first is slow', async () => {
+it('when a list is renamed twice, the second name stays even if the first request is slow', async () => {
   const { names, rename, request, screen, stored } = await open();
   const [list] = screen['myShoppingLists']!;
   let arrive!: () => void;
@@ -85,7 +85,7 @@ it.each([
   expect(screen['myShoppingLists']![0]).toMatchObject({ name, isEditing, newName: `New ${sent.length}` });
 });
 
-it('shows a new list even if its dialog was closed before it was created', async () => {
+it('shows a new list even if the shopper closed the dialog before the list was created', async () => {
   const { design, names, screen } = await open();
   let create!: (name: string, isAdd: boolean) => Promise<void>;
   design.dialog.mockImplementation(({ inputs }) => {

@@ -61,15 +61,16 @@ export class MyShoppingListsCtrl implements OnInit {
   private async loadLists(options: ApiOptions): Promise<void> {
     const asked = (this.latest = this.lists.getLists(options));
     const { shopLists } = await asked;
-    // The configuration says whether the link to the usually purchased products stands above the lists.
+    // The configuration decides whether a link stands above the lists. Waits for it, because a link that appears later
+    // would move the lists while the shopper taps.
     await this.config.waitForInit();
     if (asked !== this.latest) return;
     // Keeps the existing entries, because the shopper may be renaming or deleting one of them.
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
     this.myShoppingLists = shopLists.map(list => {
       const entry = known.get(list.id);
-      // An entry that is being edited keeps its old name. Otherwise, `saveNewName` would take a name from another
-      // device for a change by the shopper, and undo it.
+      // While the shopper edits a name, the entry keeps the old one. Otherwise, closing the text field unchanged would
+      // undo a new name from another device.
       return entry?.isEditing || entry?.renaming ? entry : Object.assign(entry ?? list, list);
     });
   }
@@ -79,8 +80,7 @@ export class MyShoppingListsCtrl implements OnInit {
     const createAndReload = async (name: string, isAdd: boolean) => {
       if (isAdd) await this.refreshCartOrAlert();
       await this.lists.create(name, isAdd && !!this.cart.total.lines);
-      // Loads the lists now instead of after the dialog, because the shopper may have closed it before the list was
-      // created.
+      // Loads the lists here, because the code below isn't reached if the shopper has closed the dialog meanwhile.
       void this.load();
     };
     try {

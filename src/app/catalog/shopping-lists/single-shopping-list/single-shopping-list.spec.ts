@@ -6,7 +6,8 @@ import { ShoppingList } from '../shopping-list';
 import { SingleShoppingListCtrl } from './single-shopping-list';
 
 /**
- * Opens a list with one product. With `isGone`, another tab has deleted the list. Without `canGo`, deleting it fails.
+ * Opens a list with one product. Set `list.isGone` if another tab has deleted the list. With `list.canGo = false`, the
+ * back end refuses to delete the list.
  */
 async function open() {
   const go = vi.fn(async () => undefined);
@@ -50,7 +51,7 @@ it('removing a product closes the screen if another tab has deleted the list', a
   expect(go).toHaveBeenCalledWith('^', undefined, { location: 'replace' });
 });
 
-it('deleting a list doesn’t close another one that was opened meanwhile', async () => {
+it('after deleting a list, stays on the screen that the shopper has opened meanwhile', async () => {
   const { fixture, go, screen } = await open();
   const deleted = screen['deleteShopList']();
   fixture.destroy();
@@ -66,7 +67,7 @@ it('removing the last product shows an empty list if the list can’t be deleted
   expect(screen['groups']).toEqual([]);
 });
 
-it('removing the last product keeps the list if another device has added one', async () => {
+it('removing the last product keeps the list if another device has added a product', async () => {
   const { go, item, list, request, screen } = await open();
   list.items.push(item(2));
   await screen['removeItem'](screen['allItems']![0]);
@@ -75,7 +76,7 @@ it('removing the last product keeps the list if another device has added one', a
   expect(screen['allItems']!.map(({ product }) => product.id)).toEqual([2]);
 });
 
-it('loading the list again updates its rows, unless the shopper changes one meanwhile', async () => {
+it('shows changes from other devices, but keeps a change that the shopper makes meanwhile', async () => {
   const { item, list, screen } = await open();
   const [row] = screen['allItems']!;
   list.items = [{ ...item(1), quantity: 3 }, item(2)];

@@ -98,8 +98,8 @@ export class SingleShoppingListCtrl {
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
   /**
-   * Whether the back end's list is empty. If it isn't, the screen may still be empty, because it leaves out products
-   * that are no longer sold.
+   * Whether the list at the back end is empty. Even if it isn't, the screen may show no items, because it leaves out
+   * products that are no longer sold.
    */
   private isEmpty = false;
   protected readonly filters: SideFilter[] = [];
@@ -119,7 +119,8 @@ export class SingleShoppingListCtrl {
   }
 
   /**
-   * Whether the list is sorted like the cart. Then it has no tick boxes, and all items in stock are added to the cart.
+   * Whether the list is sorted by category, like the cart. If so, its items have no tick boxes, and "import to cart"
+   * adds all that are in stock.
    */
   protected get sortByMainCategories(): boolean {
     return !!this.config.retailer?.settings.sortCartByCategories;
@@ -131,8 +132,8 @@ export class SingleShoppingListCtrl {
   });
 
   /**
-   * Loads changes from other devices. Rejects if the shopper is changing the list, because the response would overwrite
-   * that.
+   * Loads the list again, because another device may have changed it. Rejects if the shopper is changing the list here,
+   * because the response would overwrite their changes.
    */
   private async refreshUnlessChanging(): Promise<void> {
     const { timesChanged } = this;
@@ -152,8 +153,8 @@ export class SingleShoppingListCtrl {
     for (const item of known) {
       if (!before.size) item.isChoosing = this.ticks[keyByLine(item)];
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
-      // A quantity with decimals is a weight. Older lists may contain one even if lists now count the product in
-      // pieces.
+      // A quantity with decimals is a weight. An older list may contain a weight even for a product that lists now
+      // count in pieces.
       item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : soldByInLists(item.product);
     }
     markStock(known);
@@ -207,7 +208,9 @@ export class SingleShoppingListCtrl {
     items.sort((a, b) => (isDesc ? compare(b, a) : compare(a, b)));
   }
 
-  /** Whether the item is ticked. Items that are already in the cart are ticked only if the shopper has done so. */
+  /**
+   * Whether the item is ticked. Until the shopper changes the tick, an item is ticked unless it is already in the cart.
+   */
   protected isChoosing(item: ListItem): boolean {
     return item.isChoosing ?? !lineInCart(this.cart, item);
   }
@@ -224,7 +227,8 @@ export class SingleShoppingListCtrl {
   }
 
   protected changeQuantity(item: ListItem, direction: Direction): void {
-    // Keeps the item's quantity, which is still needed if the removal fails.
+    // The first tap on "-" removes an item that is out of stock. Its quantity stays, because it is shown again if the
+    // removal fails.
     if (direction < 0 && isProductOutOfStock(item)) return void this.removeItem(item);
     item.quantity = quantityAfterTap(item, direction);
     this.quantityChanged(item);
@@ -236,7 +240,7 @@ export class SingleShoppingListCtrl {
     else void this.removeItem(item);
   }
 
-  /** Saves the item. Several changes of it are sent one after another, so that the back end keeps the last one. */
+  /** Saves the item. Sends its changes one after another, so that the back end keeps the last one. */
   protected save(item: ListItem): void {
     this.timesChanged++;
     this.updateTotals();
@@ -254,8 +258,8 @@ export class SingleShoppingListCtrl {
         await request;
       } catch (failure) {
         if (isNotFound(failure)) await this.load();
-        // Retries after an outage, but only while the screen is open. When it is opened again, it shows the back end's
-        // data.
+        // Retries after an outage, but only while the screen is open. If the shopper opens the list again, they see the
+        // data of the back end.
         if (!isOutage(failure) || this.destroyRef.destroyed) continue;
         sent = undefined;
         await wait(pause);
@@ -278,7 +282,7 @@ export class SingleShoppingListCtrl {
     item.isRemoving = true;
     const quantity = item.quantity || quantityInterval(item, item.soldBy);
     try {
-      // A change of the item that is still being sent could add the item again, so this waits for it. A change that
+      // Waits for a change of the item that is still being sent, because it could add the item again. A change that
       // waits for a retry isn't sent any more.
       await quietly(this.saves.get(item));
       await this.lists.removeItem(this.listId, item);
@@ -296,7 +300,7 @@ export class SingleShoppingListCtrl {
   }
 
   /**
-   * Deletes the list after its last item was removed, unless the back end's list contains others. They may come from
+   * Deletes the list after its last item was removed, unless the back end still has other items. These may come from
    * another device, or be products that are no longer sold.
    */
   private async deleteIfStillEmpty(): Promise<void> {
@@ -307,12 +311,12 @@ export class SingleShoppingListCtrl {
   }
 
   protected async deleteShopList(): Promise<void> {
-    // Another action is in progress. If the last item was just removed, the screen has to show an empty list.
+    // While another action is in progress, the list isn't deleted. The screen only shows which items are left.
     if (this.isBusy) return this.groupAndAddUp();
     this.isBusy = true;
     const deleted = this.lists.request('DELETE', undefined, this.listId);
-    // If another tab has already deleted the list, leaves the screen, too. After other failures the list stays, and the
-    // shopper has been told.
+    // Also leaves the screen if another tab has already deleted the list. After any other failure, the list stays. The
+    // request has already shown an alert.
     await deleted.then(() => this.leave(), this.leave).catch(() => this.groupAndAddUp());
     this.isBusy = false;
   }
@@ -355,13 +359,13 @@ export class SingleShoppingListCtrl {
       } catch (failure) {
         line.comments = before;
         if (isNotFound(failure)) return this.load();
-        // The loop opens the dialog again, with the typed comment.
+        // The comment wasn't saved. The loop opens the dialog again, with the text that the shopper has typed.
       }
     }
   }
 }
 
-/** Groups the items by the third level of their category, and sorts the groups by its id. */
+/** Groups the items by the third level of their category, and sorts the groups by the id of the category. */
 function groupByCategory(items: ListItem[]): Group[] {
   const groups = new Map<number, Group>();
   for (const item of items) {

@@ -4,11 +4,11 @@ import { createCart, product } from '../../../../testing/cart';
 import { SmartListCtrl } from './smart-list';
 
 it.each([
-  ['converts the suggested weight to pieces', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
-  ['suggests at least one piece', { weight: 0.25 }, 0.1, 1, 'Unit'],
-  ['keeps the weight if lists count by weight', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
-  ['keeps the weight if the weight of a piece is unknown', {}, 1.504, 1.5, undefined],
-])('%s', (_, sold, quantity, shown, soldBy) => {
+  ['1.5 kg become 6 pieces', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
+  ['0.1 kg becomes 1 piece', { weight: 0.25 }, 0.1, 1, 'Unit'],
+  ['the weight stays if lists use weights', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
+  ['the weight stays if the weight of a piece is unknown', {}, 1.504, 1.5, undefined],
+])('converts a suggested weight to pieces if the product is counted: %s', (_, sold, quantity, shown, soldBy) => {
   TestBed.overrideComponent(SmartListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({ providers: [{ provide: StateService, useValue: {} }] });
   vi.spyOn(cart, 'setCartLineReplacements').mockResolvedValue();

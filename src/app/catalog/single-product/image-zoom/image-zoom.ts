@@ -6,8 +6,9 @@ import { QvImagesLoader } from '../../../product/images-loader';
 import type { Point, Size } from '../../view-360/placing';
 import { fitIntoFrame, limitOffset } from './zoomed';
 
-/** How many times the picture is enlarged. The first step with `isDefault` is the initial one. */
+/** How many times the picture is enlarged. */
 type Factor = number | (() => number);
+/** A step of the zoom buttons. The first step with `isDefault` is active at first. */
 type ZoomStep = Factor | { value: Factor; isDefault?: boolean };
 
 const GLASS_ZOOM = 2;
@@ -49,7 +50,10 @@ export class QvImageZoom implements OnChanges {
   );
   protected calcImageUrl = '';
   protected step = 0;
-  /** How far the picture was moved, in pixels of its size before it is enlarged. */
+  /**
+   * How far the shopper has moved the picture, in pixels. If it is enlarged three times, a drag by 30 pixels counts as
+   * 10.
+   */
   protected offset = MIDDLE;
   /** Position of the magnifying glass, and size and position of the enlarged picture inside it. */
   protected glass?: Point & Size & { left: number; top: number };

@@ -3,7 +3,7 @@ import type { Measure, Product } from '../../../product/product';
 import { name } from '../../../frame/filters/name';
 import { tryParseJson } from '../../../frame/json';
 
-/** A detail of a product. `productText` may contain HTML. */
+/** A detail of a product. `text` may contain HTML. */
 interface Fact {
   title?: string;
   text: string;

@@ -97,15 +97,15 @@ export class CouponDetailsCtrl implements OnInit {
     return this.cart.specialReminders.onCoupons?.[this.all.special?.id ?? 0];
   }
 
-  /** Whether the coupon is in the cart. This is true from the tap on, although the cart's response comes later. */
+  /** Whether the coupon is in the cart. This is already true right after the tap, before the back end has responded. */
   protected get isInCart(): boolean {
     const { id } = this.all;
     return !!this.reminder || this.cart.getLines().some(({ type, product }) => type === COUPON && product.id === id);
   }
 
   /**
-   * Says what the shopper still has to buy for the coupon. Empty if the special has several buckets, because each of
-   * them says it itself.
+   * Says what the shopper still has to buy for the coupon. Empty if the special has several groups of products
+   * ("buckets"), because each group shows its own text.
    */
   protected get missingText(): string {
     const { reminder, pages } = this;

@@ -2,8 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 
 /**
- * Stores which badge's explanation is open. It is the badge and not the product, because a product may have several
- * badges on the screen. A change of the screen closes the explanation.
+ * Stores the badge whose explanation is open. The product alone wouldn't say which one that is, because it may have
+ * several badges on the screen. When the shopper opens another screen, the explanation closes.
  */
 @Injectable({ providedIn: 'root' })
 export class OpenTooltip {

@@ -17,7 +17,7 @@ const special = (id: number, promotionTag: string): Special => ({
 it.each([
   ['new design', QvPromotion, '2 for 10'],
   ['old design', QvSaleIcon, 'Buy 2'],
-])('shows a product’s special for single units, but not for its case: %s', async (_name, badge, text) => {
+])('shows a special of single units, but not when the shopper chooses the case: %s', async (_name, badge, text) => {
   globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   // The badge contains a part that is loaded later, so it has to be compiled first.
   await TestBed.configureTestingModule({ imports: [badge] }).compileComponents();

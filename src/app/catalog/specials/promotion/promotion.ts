@@ -45,7 +45,7 @@ export class QvPromotion {
   /** Whether this is in a carousel of the home screen. */
   readonly isHomeProduct = input(false, { transform: booleanAttribute });
   readonly isHomeSpecial = input(false, { transform: booleanAttribute });
-  /** Whether to leave out the reminder, which says that the cart lacks something for the special. */
+  /** Whether to leave out the reminder of what the shopper still has to do for the special. */
   readonly withoutActions = input(false, { transform: booleanAttribute });
   readonly qvTabindex = input(0);
 
@@ -66,7 +66,7 @@ export class QvPromotion {
     return this.isHomeProduct() || this.isHomeSpecial();
   }
 
-  /** The cart's progress towards the special, if it contains some of its products. */
+  /** How far the shopper is with the special. Undefined if the cart contains none of its products. */
   protected get reminder(): SpecialReminder | undefined {
     const special = this.specialToShow();
     return this.withoutActions() || !special ? undefined : this.cart.specialReminders.onProducts?.[special.id];

@@ -15,7 +15,7 @@ it.each<[string, Special[], boolean, number | undefined]>([
   ['the special with the lowest type', [special(1, 4), special(2, 2), special(3, 2)], false, 2],
   ['no coupon', [special(1, 1, { isCoupon: true })], false, undefined],
   ['a coupon if the retailer shows coupons among specials', [special(1, 1, { isCoupon: true })], true, 1],
-])('chooses %s', (_title, specials, withCoupons, id) => {
+])('chooses the special that a product’s badge shows: %s', (_title, specials, withCoupons, id) => {
   expect(chooseSpecial(specials, withCoupons)?.id).toBe(id);
 });
 
@@ -38,10 +38,10 @@ it.each<[object, object | undefined, string, string?]>([
 });
 
 it.each([
-  ['nothing if the cart has no progress towards the special', undefined, undefined],
-  ['that the shopper is close to the offer', {}, 'special_reminder_bubble_title'],
-  ['nothing if the shopper has already earned the offer', { awarded: true }, undefined],
-  ['that a benefit can be chosen', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
-])('the reminder on a badge says %s', (_title, reminder, text) => {
+  ['no reminder if the cart contains none of its products', undefined, undefined],
+  ['a reminder if the cart contains some of its products', {}, 'special_reminder_bubble_title'],
+  ['no reminder if the shopper has earned it', { awarded: true }, undefined],
+  ['a reminder to choose a gift', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
+])('a badge reminds the shopper of a special that isn’t complete: %s', (_title, reminder, text) => {
   expect(reminderTextKey({ id: 1, hasOneProduct: true }, reminder)).toBe(text);
 });

@@ -13,8 +13,8 @@ export interface SaleIconKind {
 }
 
 /**
- * Returns the special that a product's badge shows: one for club members if there is one, otherwise the one with the
- * lowest type.
+ * Returns the special that a product's badge shows. Specials for club members come first. Among the others, it is the
+ * one with the lowest type.
  */
 export function chooseSpecial(specials: readonly Special[], withCoupons: boolean): Special | undefined {
   const clubCount = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;

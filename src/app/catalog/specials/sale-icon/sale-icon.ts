@@ -49,7 +49,7 @@ export class QvSaleIcon {
     return specialName(this.specialToShow()!);
   }
 
-  /** The cart's progress towards the special, if it contains some of its products. */
+  /** How far the shopper is with the special. Undefined if the cart contains none of its products. */
   protected reminder() {
     return this.cart.specialReminders.onProducts?.[this.specialToShow()!.id];
   }

@@ -8,7 +8,7 @@ const line = (id: number, quantity: number, own = {}) =>
 const special = (...purchases: SpecialPurchase[]) => ({ id: 1, levels: [{ purchases, gifts: [{ type: 1 }] }] });
 const of = (id: number, total: number, type = 1) => ({ type, total, esProducts: [product(id)] });
 
-it('doesn’t add up pieces and weights', () => {
+it('adds up the prices, but not the quantities, if only some products are weighed', () => {
   const lines = [line(1, 2), line(2, 0.5, { isWeighable: true })];
   expect(cartProgress(lines, [product(1), product(2)])).toMatchObject({ quantity: 0, total: 25 });
   expect(cartProgress(lines, [product(1)])).toMatchObject({ quantity: 2, total: 20 });
@@ -19,13 +19,13 @@ it.each([
   ['a part of the first bucket', [line(1, 1)], 0, [2, undefined]],
   ['all of the first bucket', [line(1, 3)], 1, [undefined, undefined]],
   ['all of both buckets', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
-])('with %s in the cart, opens the first bucket that isn’t full', (_name, lines, current, missing) => {
+])('opens the first bucket of products that isn’t full (in the cart: %s)', (_name, lines, current, missing) => {
   const offer = special(of(1, 3), of(2, 3));
   expect(updateBuckets(offer, lines, 0).current).toBe(current);
   expect(offer.levels[0].purchases.map(({ remainder }) => remainder)).toEqual(missing);
 });
 
-it('a bucket that asks for an amount of money adds up prices, not pieces', () => {
+it('a bucket that requires an amount of money adds up prices, not pieces', () => {
   const offer = special(of(1, 50, 2));
   expect(updateBuckets(offer, [line(1, 3)], 0).isTotalPurchaseEnoughForGift).toBe(false);
   expect(offer.levels[0].purchases[0].remainder).toBe(20);

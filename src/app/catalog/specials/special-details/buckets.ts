@@ -9,15 +9,12 @@ const ABSOLUTE_GIFT = 1;
 
 /** How much of a special's products the cart contains. */
 export interface Progress {
-  /** Number of items. It is 0 if some are counted in pieces and others by weight. */
+  /** Number of items. It is 0 if only some of the products are weighed, or if one is sold only by weight. */
   quantity: number;
   total: number;
 }
 
-/**
- * Adds up the lines of the given products. Pieces and weights can't be added up, so the quantity is 0 if the lines
- * contain both.
- */
+/** Adds up the lines of the given products. The quantity is 0 if it can't be given as a number of items. */
 export function cartProgress(
   lines: CartLine[],
   products: readonly Pick<Product, 'id'>[],

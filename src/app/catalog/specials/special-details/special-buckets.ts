@@ -10,8 +10,8 @@ import type { SpecialPurchase } from '../../../product/special';
 import type { SpecialPages } from './special-pages';
 
 /**
- * The buckets of a special. Each is a group of products, of which the shopper has to buy a certain quantity. Only one
- * bucket is open at a time.
+ * The buckets of a special. A bucket is a group of products, of which the shopper has to buy a certain quantity or
+ * amount. Only one bucket is open at a time.
  */
 @Component({
   selector: 'qv-special-buckets',

@@ -8,7 +8,9 @@ interface Shown {
   showProductsFrom?: string;
 }
 
-/** The dialog of a special. If the shopper taps the badge of another special in it, it shows that special instead. */
+/**
+ * The dialog of a special. If the shopper taps the badge of another special there, the dialog shows that one instead.
+ */
 @Component({
   selector: 'qv-special-dialog',
   imports: [SpecialDetailsCtrl],

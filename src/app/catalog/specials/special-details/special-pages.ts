@@ -22,7 +22,9 @@ export interface SpecialPagesOptions {
   currentPurchase: number | null;
   /** Whether to list the gifts as products if there are no products to buy. */
   giftsAsProducts?: boolean;
-  /** Called when the cart has changed or a page of products is loaded. `isLoaded` is true in the second case. */
+  /**
+   * Called when the cart has changed (`isLoaded` is false), and when a page of products is loaded (`isLoaded` is true).
+   */
   onChange: (isLoaded: boolean) => void;
   /** Called if the special no longer exists. */
   onGone?: () => void;
@@ -77,7 +79,7 @@ export class SpecialPages {
     } else void this.more();
   }
 
-  /** Whether all products are loaded. Those of buckets come together with the special. */
+  /** Whether all products are loaded. If the special has several buckets, it already contains their products. */
   get isComplete(): boolean {
     return this.items.length === this.total || !!this.special?.hasMultipleBuckets;
   }
