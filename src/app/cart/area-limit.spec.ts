@@ -103,7 +103,7 @@ it('restores a product that another tab has removed because of the area’s limi
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('restores a product’s old quantity if another device has added it again, but not if this one has', async () => {
+it('restores a removed product’s quantity if another device has added it again, but not if this one has', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);

@@ -236,7 +236,7 @@ export class CartLines {
   }
 
   /**
-   * Returns the product lines that exceed the limit. Takes the `extra` lines first, then those at the end of the cart.
+   * Returns the product lines that are too many for the limit: first the `extra` ones, then the last ones of the cart.
    */
   linesOverLimit(limit: number, extra: CartLine[] = []): CartLine[] {
     const active = this.all.filter(isActiveProductLine);

@@ -113,7 +113,7 @@ describe('a shopper on credit', () => {
     [20, 0, false],
     [3, 17, false],
     [3, 16, true],
-  ])('with %d left and an edited order of %d can’t afford a cart of 20: %s', async (left, totalAmount, limited) => {
+  ])('may spend the credit left plus the edited order’s amount (%d + %d)', async (left, totalAmount, limited) => {
     const orders = { orderInEdit: totalAmount ? { totalAmount } : null };
     const { cart, user, dialog, state } = createCart({ providers: [{ provide: Orders, useValue: orders }] });
     expect(await cart.checkUserCreditLimited()).toBe(false);
@@ -126,7 +126,7 @@ describe('a shopper on credit', () => {
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
 
-  it('sees the total with the delivery fee in an alert if the cart exceeds the credit', async () => {
+  it('is told the total with the delivery fee if the cart exceeds the credit', async () => {
     const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
     const { cart, user, dialog } = createCart({ config });
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });
@@ -225,7 +225,7 @@ it('a free text is still in its category after a reload', async () => {
   localStorage.clear();
 });
 
-it('keeps a comment for the quantity that another device didn’t order while the shopper was typing it', async () => {
+it('saves a comment even if another device orders some of the product while the shopper types', async () => {
   const { cart, dialog } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 3 }))!;
   dialog.mockImplementation(async () => {

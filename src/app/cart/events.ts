@@ -19,8 +19,8 @@ export interface QuantityRecord {
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * Lines were added to the cart. `isSecondTime` is undefined if the shopper has just added them on this device. It
-     * is a boolean if they come from the server's cart, or if the app has put them back, for example after an edit.
+     * Lines were added to the cart. `isSecondTime` is undefined if they were just added on this device. It is true or
+     * false if they come from the server's cart, or if the app has put them back, for example after an edit.
      */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** Lines were added on this device, by the shopper or by the app. */

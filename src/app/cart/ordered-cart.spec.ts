@@ -8,7 +8,7 @@ it('after an order, the next cart gets what wasn’t ordered, and a delivery fee
   await vi.waitFor(() => expect(cart.lines).toMatchObject({ 10: { quantity: 1 }, '-10': { areaId: 101 } }));
 });
 
-it('after an order, the next cart keeps comments, properties, and a membership that wasn’t ordered', async () => {
+it('after an order, products that weren’t ordered keep their comments and properties in the next cart', async () => {
   const { cart } = createCart();
   const wishes = { productPropertyValueId: 5, comments: 'thin', metaData: { list: 2 } };
   await cart.addLine({ product: product(1), quantity: 3, ...wishes });

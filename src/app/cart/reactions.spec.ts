@@ -96,7 +96,7 @@ describe('an age-restricted product', () => {
     expect(await check.confirmCart()).toBe(true);
   });
 
-  it('opens no age dialog if the cart already had another one when the app started', async () => {
+  it('opens no age dialog if the cart already contained such a product when the app started', async () => {
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
     await settled();

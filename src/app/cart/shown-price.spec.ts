@@ -14,7 +14,7 @@ it.each([
   [3, 'Pickup fee'],
   [4, 'Pickup fee'],
   [5, 'Express delivery fee'],
-])('the fee of an area with type %s is called "%s", even if another area is chosen', (deliveryTypeId, name) => {
+])('the fee for delivery type %s is called "%s", even if another area is chosen', (deliveryTypeId, name) => {
   const area = { deliveryTypeId, deliveryProduct_Id: 900 };
   const other = { deliveryTypeId: deliveryTypeId === 1 ? 2 : 1 };
   const says = (own: object, id: number) =>
@@ -33,9 +33,9 @@ it.each([
 });
 
 it.each([
-  ['the price of a new order excludes products that are out of stock', undefined, 25],
-  ['the price of an order being edited includes products that are out of stock', 5, 32],
-])('%s', (_, editOrderId, price) => {
+  ['excludes products that are out of stock if the order is new', undefined, 25],
+  ['includes products that are out of stock if an order is being edited', 5, 32],
+])('the price shown in the cart %s', (_, editOrderId, price) => {
   const deliveryCost = { ...emptyTotals().deliveryCost, finalPriceWithTax: 5 };
   const total = { ...emptyTotals(), finalPriceWithTax: 27, finalPriceForViewWithDeliveryFee: 32, deliveryCost };
   const line = { type: 1, quantity: 1, product: { id: 1 } };

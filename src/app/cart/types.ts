@@ -104,7 +104,7 @@ export interface CartLine extends GiftAmounts, LinePrices {
   isCouponActive?: boolean;
   isAutoAddToCart?: boolean;
 
-  // Set by screens that show the line.
+  // Only for showing the line.
   isNeedToShowOutOfStockLabel?: boolean;
   mainCategoryNames?: PerLanguage<string>;
   $key?: string;

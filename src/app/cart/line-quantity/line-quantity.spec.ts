@@ -112,7 +112,7 @@ describe('the stepper', () => {
   });
 
   it.each([
-    ['saves the last tap if it is closed right after that', false, ['cart.lines.quantityChanged.click']],
+    ['saves the last tap, even if it closes right after that', false, ['cart.lines.quantityChanged.click']],
     ['saves nothing if the cart is emptied right after a tap', true, []],
   ])('%s', async (_name, isCleared, expected) => {
     const { cart, fixture, names, plus } = await show({ product: product(1) });

@@ -214,9 +214,9 @@ export class QvLineQuantity implements OnDestroy {
     const { quantity } = line;
     if (direction !== 'decrease' && !this.allowOrAlert(quantity, line)) {
       line.quantity = before;
-      // Unmarks the quantity as typed, because the typed one was refused.
+      // Only the refused quantity was typed. The old one doesn't count as typed.
       this.cart.previewQuantity(line, false);
-      // The preview has removed the line's specials. Saving the line makes the server return them.
+      // The preview has removed the line's promotions. The server grants them again when the line is saved.
       if (before && this.isLineInCart(line)) this.cart.quantityChanged(line);
       return;
     }

@@ -112,7 +112,7 @@ it.each([0, 500, 503])('retries at growing intervals when requests fail with sta
   expect(times.slice(1).map((time, i) => (time - times[i]) / 1000)).toEqual([2.5, 2.5, 2.5, 30, 60, 120, 120]);
 });
 
-it('reports an outage after three failures, and retries at once if the shopper asks or is back online', async () => {
+it('reports an outage after three failures, and retries at once when the device is back online', async () => {
   const answers = Array(8).fill(() => failure(500));
   const { sync, requests } = started(answers);
   await pass(4000);

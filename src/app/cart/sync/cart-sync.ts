@@ -378,7 +378,7 @@ export class CartSync {
     this.storeUnsent();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
     this.isPressTaken ||= !!options.isPress;
-    // After a read, leaves the changes to the request that `save` has scheduled, if there is one.
+    // If this request only read the cart, the request that `save` has scheduled sends the changes, if there is one.
     const hasNext = sent.hasNext && !(sent.isToRead && this.saved);
     if (this.queued || hasNext) {
       const { paymentMethodId } = options;

@@ -30,7 +30,10 @@ export class Changes {
   readonly waiting: Waiting;
   /** The id of the shopper who made the changes. A guest's changes go to the next shopper who logs in. */
   owner?: number;
-  /** The text that this page last stored or restored. If the device has another text, it is from another tab. */
+  /**
+   * The text in which the changes were last stored or restored by this page. Another text on the device is from another
+   * tab.
+   */
   stored: string | null = null;
   /** The request in progress. If it fails, its changes go back to `waiting`. */
   underway?: Sent;

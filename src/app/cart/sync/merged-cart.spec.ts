@@ -21,9 +21,9 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['none of it', [], 1],
-  ['five of it', [[2, 5]], 6],
-])('adds a product to the cart into which another device merged this one (it has %s)', async (_, more, quantity) => {
+  ['it isn’t there yet', [], 1],
+  ['it is already there', [[2, 5]], 6],
+])('adds a product to the cart into which another device merged this one (%s)', async (_, more, quantity) => {
   const merged = () => server(8, 1, 3, ...more);
   const answers = [() => server(7, 1), lost, merged, () => server(8, 1, 3, [2, quantity])];
   // The checkout sets `withDeliveryProduct`.
@@ -83,7 +83,7 @@ it('replaceCart stores the id of the new cart at once, even during an outage', a
   expect(localStorage.getItem('serverCartId')).toBe('9');
 });
 
-it('if the server’s cart edits another order now, updates editOrderId without another event', async () => {
+it('if the server’s cart now edits a different order, updates editOrderId, but emits no event', async () => {
   const answers = [4, 5].map(editOrderId => ({ cart: { id: 7, lines: [], editOrderId } }));
   const { cart, told } = createCart({ answer: async () => answers.shift()! });
   await vi.advanceTimersByTimeAsync(0);

@@ -106,13 +106,13 @@ it('emptying the cart offline keeps other devices’ products if the cart is fir
 });
 
 it.each([
-  ['a new quantity', more, { quantity: 3, comments: 'Ripe ones', productPropertyValueId: 8 }],
+  ['quantity', more, { quantity: 3, comments: 'Ripe ones', productPropertyValueId: 8 }],
   [
-    'a new comment',
+    'comment',
     (cart: Device) => cart.commentsChanged(Object.assign(cart.lines['10'], { comments: 'Green ones' })),
     { quantity: 2, comments: 'Green ones', productPropertyValueId: 8 },
   ],
-])('changing one field of a line keeps what another device has set in others (%s)', async (_change, change, after) => {
+])('changing the %s of a line keeps its other fields as another device set them', async (_change, change, after) => {
   const there = { retailerProductId: 1, quantity: 2, comments: 'Big ones', product: product(1) };
   const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
   await cart.init({ forceCreation: true });
@@ -126,7 +126,7 @@ it.each([
 it.each([
   ['sent at once', false],
   ['sent after a restart of the app', true],
-])('adds a piece, even after another device has switched the product to weight (%s)', async (_, isClosed) => {
+])('“+” adds a piece, even after another device has switched the product to weight (%s)', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
   let isDown = false;

@@ -68,7 +68,7 @@ it('unsent products from before a reload go into the next cart if another device
   ]);
 });
 
-it('declining to join another device’s edit removes only the order’s products, even after a reload', async () => {
+it('declining to edit an order with another device removes only that order’s products from the cart', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.keepSeparate({ 20: 1 });
@@ -77,7 +77,7 @@ it('declining to join another device’s edit removes only the order’s product
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);
 });
 
-it('keeps the stored cart id if another tab has switched carts and this tab still uses the old one', async () => {
+it('doesn’t overwrite the cart id that another tab has stored after switching carts', async () => {
   const { cart } = createCart({ answer: async () => server(7, {}) });
   await pass(0);
   localStorage.setItem('serverCartId', '8');

@@ -145,7 +145,8 @@ function parseApplicable(text: string | null, cartId?: number): Unsent {
   const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
   if (storedId === cartId) return stored;
   // The changes were for another cart, or for one that had yet to be created. Keeps only products that were added.
-  // Drops those for an edited order, those that the old cart may have received, and old additions to its lines.
+  // Drops those for an edited order, those that the old cart may have received, and additions to its lines that are
+  // older than an hour.
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));

@@ -23,7 +23,7 @@ it('switching from weight to units rounds the number up, and switching back keep
   expect(state()).toEqual([2, 'Weight', 'Weight']);
 });
 
-it('after another device has switched the line to weight, shows that and updates the product', async () => {
+it('shows that another device has switched the line to weight, and updates the product', async () => {
   const { cart } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Unit' });
   const line = (await cart.addLine({ product: pears, quantity: 1 }, 'Unit'))!;
