@@ -129,10 +129,10 @@ it('links a product to its lines, and sets whether it is sold by unit or by weig
 });
 
 it.each([
-  [{ settings: {} }, 'Unit'],
-  [{ enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'weight' } }, 'Weight'],
-  [{ enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'unit' } }, 'Unit'],
-])('with the retailer %o, a product that is sold both ways is counted by %s at first', (retailer, soldBy) => {
+  ['none, so units', { settings: {} }, 'Unit'],
+  ['weight', { enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'weight' } }, 'Weight'],
+  ['units', { enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'unit' } }, 'Unit'],
+])('a product sold by unit or by weight starts with the retailer’s default (%s)', (_, retailer, soldBy) => {
   const { cart } = createCart({ config: { retailer } });
   const mixed = product(1, {}, { productDisplayModeId: 3, isWeighable: true, weight: 0.5 });
   expect(cart.getProduct(mixed).soldBy).toBe(soldBy);

@@ -11,13 +11,13 @@ const taxed = { isRegularPriceWithTax: true };
 describe('the price of a line', () => {
   const cases: [string, CartLine, Partial<CartLocals>, Partial<CartLine>][] = [
     [
-      'includes the tax that is added',
+      'gets the tax added if the catalogue’s prices exclude it',
       line({ taxAmount: 0.17 }),
       {},
       { totalPriceWithTax: 23.4, totalPriceWithoutTax: 20 },
     ],
     [
-      'includes the tax if the catalogue’s prices do',
+      'gets no tax added if the catalogue’s prices include it',
       line({ taxAmount: 0.25 }),
       taxed,
       { totalPriceWithTax: 20, totalPriceWithoutTax: 16 },
@@ -72,7 +72,7 @@ describe('the price of a line', () => {
       { totalPriceWithoutTax: 0 },
     ],
     [
-      'is reduced by gifts',
+      'is reduced by promotions',
       line({ taxAmount: 0.1 }, {}, { totalGifts: 3, totalClubsGifts: 2 }),
       { includeTaxInPrice: true },
       { finalPriceWithoutTax: 15, finalPriceForView: 16.5, finalPriceForViewPotential: 22 },

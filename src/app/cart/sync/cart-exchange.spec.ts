@@ -20,9 +20,9 @@ it.each<[string, object, User?: Provider]>([
   ['has chosen it', {}],
   ['only looks at it', { isVisiting: true }],
   ['has yet to choose an area', { branchAreaId: 0 }],
-  ['orders elsewhere, as their record says', {}, ELSEWHERE],
+  ['orders elsewhere, according to their account', {}, ELSEWHERE],
 ])(
-  'only saving the cart removes products not sold in the branch, and only if the shopper orders there: the shopper %s',
+  'saving the cart removes products not sold in the branch, but only if the shopper orders there (one who %s)',
   async (who, config, record) => {
     localStorage.setItem('serverCartId', '7');
     const { cart, requests, state } = createCart({
@@ -48,12 +48,12 @@ it.each<[string, object, User?: Provider]>([
 );
 
 it.each([
-  ['the branch in their record', 200, '2'],
-  ['the branch in their record, although it is closed today', 300, '3'],
-  ['the current branch if their record names it', 100, ':bid'],
-  ['the current branch if their record names none', undefined, ':bid'],
+  ['the branch in their account', 200, '2'],
+  ['the branch in their account, although it is closed today', 300, '3'],
+  ['the current branch if their account names it', 100, ':bid'],
+  ['the current branch if their account names none', undefined, ':bid'],
 ])('on a device without a stored cart, requests the shopper’s cart from %s', async (_, areaId, branch) => {
-  // The shopper's record can't be read at first.
+  // The shopper's account can't be read at first.
   const user = { settings: {}, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
   const read = async () => Object.assign(user, { settings: { id: 3, areaId }, unread: undefined });
   user.getKnownUserSettings.mockRejectedValueOnce(user.unread).mockImplementation(read);
