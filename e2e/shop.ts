@@ -253,7 +253,7 @@ export async function openCartAsGuest(page: Page): Promise<void> {
   await page.getByRole('link', { name: /cart/i }).first().click();
 }
 
-/** Taps "Checkout" in the cart, and waits for `nextButton`. The app may have to send the cart to the back end first. */
+/** Taps "Checkout" in the cart, and waits for `next`. The app may have to send the cart to the back end first. */
 export async function tapCheckout(page: Page, next: Locator): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(next).toBeVisible();
