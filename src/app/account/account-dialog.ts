@@ -17,7 +17,7 @@ import { RetailerPicture } from './retailer-picture';
     </qv-dialog>
   `,
   styles: `
-    /* Without a box of its own, the dialog inside scrolls only its content, and the back button stays visible. */
+    /* Lets the dialog inside fit its container. So only its content scrolls, and the back button stays visible. */
     :host {
       display: contents;
     }

@@ -17,7 +17,7 @@ import { Session } from './session';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
 
-type Closing = 'before the answer' | 'for the club’s own page' | 'afterwards';
+type Closing = 'before the response' | 'by the club’s own page' | 'after the registration';
 
 const dialogs: Record<string, Type<unknown>> = {
   'the shop’s login': LoginOrRegisterCtrl,
@@ -25,12 +25,12 @@ const dialogs: Record<string, Type<unknown>> = {
 };
 
 it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
-  ['the shop’s login', 'afterwards', ['app.cart']],
-  ['the shop’s login', 'for the club’s own page', ['app.cart']],
-  ['the shop’s login', 'before the answer', []],
-  ['the login for shop and club', 'afterwards', ['app.cart']],
-  ['the login for shop and club', 'before the answer', []],
-])('registering in %s, which closes %s, opens the screens %j', async (name, closes, leadsTo) => {
+  ['the shop’s login', 'after the registration', ['app.cart']],
+  ['the shop’s login', 'by the club’s own page', ['app.cart']],
+  ['the shop’s login', 'before the response', []],
+  ['the login for shop and club', 'after the registration', ['app.cart']],
+  ['the login for shop and club', 'before the response', []],
+])('registering opens the next screen if the dialog is still open (%s, closed %s)', async (name, closes, leadsTo) => {
   const dialog = dialogs[name];
   const opened: string[] = [];
   const close = async (when: Closing) => {
@@ -46,10 +46,10 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
       provide(ObligatoryClub),
       provide(QvCaptcha),
       provide(UserVerificationDialog),
-      provide(QvDialogUrlManager, { backClose: () => close('afterwards') }),
+      provide(QvDialogUrlManager, { backClose: () => close('after the registration') }),
       provide(Registration, {
         async register(_user: unknown, welcome: () => Promise<void>) {
-          await close('before the answer');
+          await close('before the response');
           await welcome();
           return true;
         },
@@ -57,7 +57,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
       provide(Session, { getUserLoginData: () => undefined, holdBackReload: () => () => undefined }),
       provide(StateService, { go: async (name: string) => opened.push(name) }),
       provide(User, { getUserSettings: async () => ({}), isVerified: () => true }),
-      provide(Welcome, { greetNewShopper: () => close('for the club’s own page') }),
+      provide(Welcome, { greetNewShopper: () => close('by the club’s own page') }),
     ],
   });
   const fixture = TestBed.createComponent(dialog);

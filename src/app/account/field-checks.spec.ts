@@ -35,7 +35,7 @@ describe('fields of the account forms', () => {
     [isMobilePhone, '050555010', 'Invalid mobile phone'],
     [isMobilePhone, '+972-50-555-0101', undefined],
     [isMobilePhone, '+972-50-555-01011', 'Invalid mobile phone'],
-  ])('accept only valid values ($1: $2)', (check, value, problem) => expect(check(value)).toBe(problem));
+  ])('accept only valid values ($1, problem: $2)', (check, value, problem) => expect(check(value)).toBe(problem));
 
   it.each([
     ['0505550101', '050*****01'],

@@ -29,13 +29,13 @@ it('after the offer to take over a former account was closed twice, it stays hid
 });
 
 it.each([
-  { to: 'a guest', offered: true },
-  { to: 'a guest who put it off a minute ago', record: { initialTime: -MINUTE }, offered: false },
-  { to: 'a guest who put it off six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
-  { to: 'a guest who declined', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
-  { to: 'a shopper', login: {}, offered: false },
-  { to: 'a guest if the retailer has no former shop', isActive: 'false', offered: false },
-])('offers guests their old account unless declined ($to)', async ({ record, login, isActive = 'true', offered }) => {
+  { when: 'first visit', offered: true },
+  { when: 'put off a minute ago', record: { initialTime: -MINUTE }, offered: false },
+  { when: 'put off six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
+  { when: 'declined', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
+  { when: 'already logged in', login: {}, offered: false },
+  { when: 'retailer without a former shop', isActive: 'false', offered: false },
+])('offers guests their old account unless declined ($when)', async ({ record, login, isActive = 'true', offered }) => {
   qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as unknown as RetailerSettings;
   if (record) {
     const initialTime = record.initialTime && Date.now() + record.initialTime;
