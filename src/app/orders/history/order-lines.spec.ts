@@ -78,10 +78,10 @@ it.each<[string, Partial<Order>, object, string]>([
 });
 
 it.each([
-  ['to the door', 1, true],
-  ['to a pickup point', 2, false],
-  ['from a cart that was filled in the store', 3, true],
-] as const)('isDelivery returns $2 for an order that comes %s', (_name, branchDeliveryTypeId, isBrought) =>
+  ['an order that is delivered to the door', 1, true],
+  ['an order that the shopper picks up', 2, false],
+  ['a Pick & Go order', 3, true],
+] as const)('isDelivery returns $2 for %s', (_name, branchDeliveryTypeId, isBrought) =>
   expect(isDelivery({ branchDeliveryTypeId })).toBe(isBrought),
 );
 
