@@ -127,39 +127,39 @@ it('stores an area that the shopper chooses in the branch from the URL', async (
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true' });
 });
 
-describe('changeBranch', () => {
+describe('changeBranch accepts only an area in which the shopper can order', () => {
   const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
 
   it.each([
-    { to: 'another area of the branch, without a reload', args: [5, 52], answer: false, branchId: 5, areaId: 52 },
+    { to: 'another area of the same branch, without a reload', args: [5, 52], answer: false, branchId: 5, areaId: 52 },
     {
-      to: 'an area found by a typed name, which is then shown',
+      to: 'an area that was found by a typed name, which is then shown',
       args: [5, 51, { typedArea: 'harb' }],
       areaId: 51,
       name: 'harb',
     },
     { to: 'another branch, with a reload', args: [6, 61], answer: true, branchId: 6, areaId: 61, quiet: 'true' },
     {
-      to: 'another retailer, with a reload',
+      to: 'a branch of another retailer, with a reload',
       args: [20, 201, { newRetailerId: 2 }],
       answer: true,
       branchId: 20,
       areaId: 201,
     },
-    { to: 'an area that the branch doesn’t have is refused', args: [6, 51], areaId: 52 },
+    { to: 'not an area that the branch doesn’t have', args: [6, 51], areaId: 52 },
     {
-      to: 'another area than the given one, if forceBranchChange is set and the branch doesn’t have that',
+      to: 'with forceBranchChange, another area instead of one that the branch doesn’t have',
       args: [6, 51, { forceBranchChange: true }],
       answer: true,
       branchId: 6,
       areaId: 61,
       quiet: 'true',
     },
-    { to: 'a disabled branch is refused', args: [7, 71], areaId: 52 },
-    { to: 'an offline branch is refused', args: [8, 81], areaId: 52 },
-    { to: 'a branch outside the shopper’s organisation is refused', args: [9, 91], areaId: 52 },
-    { to: 'a branch without an area is refused', args: [5, undefined], areaId: 52 },
-  ])('to $to', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
+    { to: 'not a disabled branch', args: [7, 71], areaId: 52 },
+    { to: 'not an offline branch', args: [8, 81], areaId: 52 },
+    { to: 'not a branch outside the shopper’s organisation', args: [9, 91], areaId: 52 },
+    { to: 'not a branch if no area is given', args: [5, undefined], areaId: 52 },
+  ])('$to', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
     const stored = { zentaroBranchId: '5', zentaroBranchAreaId: '52' };
     const { branches, chosen, reload } = await start('/', stored, { others: [other] });
     expect(await branches.changeBranch(...(args as Parameters<BranchChoice['changeBranch']>))).toBe(answer);

@@ -167,22 +167,22 @@ it('converts the settings of the retailers in the start page only once, not at e
   delete multiRetailers.retailers;
 });
 
-describe('the main domain', () => {
+describe('the main domain is the retailer’s own if that responds to a ping, and the default otherwise', () => {
   const lookup = `${API_BASE_URL}v2/retailers/:rid/domains/main`;
   const ping = 'https://shop.example/ping';
 
   it.each([
     {
-      when: 'is the retailer’s domain if that responds to a ping',
+      when: 'the retailer’s domain responds with “pong”',
       answers: { [lookup]: { url: 'shop.example' }, [ping]: 'pong' },
       domain: 'https://shop.example/',
     },
     {
-      when: 'is the default if the retailer’s domain responds with something else',
+      when: 'the retailer’s domain responds with something else',
       answers: { [lookup]: { url: 'shop.example/' }, [ping]: '<html>' },
     },
-    { when: 'is the default if the back end knows no domain', answers: { [lookup]: {} } },
-    { when: 'is the default if the look-up fails', answers: {} },
+    { when: 'the back end knows no domain of the retailer', answers: { [lookup]: {} } },
+    { when: 'the request for the retailer’s domain fails', answers: {} },
   ])('$when', async ({ answers, domain = API_BASE_URL }) => {
     const { retailer, request } = setUp(
       url => (answers as Record<string, unknown>)[url] ?? Promise.reject({ status: 500 }),

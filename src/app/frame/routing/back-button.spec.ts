@@ -21,7 +21,7 @@ afterEach(() => {
 });
 
 it.each([
-  { when: 'on any screen', does: 'back' },
+  { when: 'on a usual screen', does: 'back' },
   { when: 'while the search suggestions are open', root: { isSearchAutocompleteShown: true }, does: 'nothing' },
   { when: 'while the side menu is open', sideNavIsOpen: true, does: 'nothing' },
   { when: 'on a screen that handles “back” itself', root: { preventHistoryBack: () => undefined }, does: 'nothing' },

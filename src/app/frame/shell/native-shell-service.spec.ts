@@ -11,28 +11,28 @@ afterEach(() => {
 
 it.each([
   {
-    where: 'is ready in the phone app when “deviceready” is emitted',
+    where: 'is ready when “deviceready” is emitted',
     given: shell,
     event: true,
     after: 0,
     ready: true,
   },
   {
-    where: 'is ready in the phone app after three seconds without the event',
+    where: 'is ready after three seconds without “deviceready”',
     given: shell,
     event: false,
     after: 3000,
     ready: true,
   },
   {
-    where: 'isn’t ready in the phone app shortly before three seconds without the event',
+    where: 'isn’t ready after less than three seconds without “deviceready”',
     given: shell,
     event: false,
     after: 2900,
     ready: false,
   },
   { where: 'is never ready in a browser', given: undefined, event: true, after: 9000, ready: false },
-])('$where', async ({ given, event, after, ready }) => {
+])('the phone app’s shell $where', async ({ given, event, after, ready }) => {
   vi.useFakeTimers();
   globalThis.nativeShell = given;
   const heard = vi.fn();
