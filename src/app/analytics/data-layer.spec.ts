@@ -73,7 +73,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('sends events in their order, even if a later one is ready first, and resets the fields before each', async () => {
+it('sends events in the order in which they happened, even if a later one is ready first', async () => {
   let answer: (settings: object) => void;
   const { layer, session } = await start({ user: new Promise(resolve => (answer = resolve)) });
   const products = [product(1, {}, { names: { 2: { short: 'Milk' } } })];
@@ -97,7 +97,7 @@ it('reports the first screen, even if it opened before the retailer’s settings
   expect(names()).toEqual(['virtual_page_view']);
 });
 
-it('removes the shopper’s id from analytics after the back end has ended the login', async () => {
+it('removes the shopper’s id from analytics after the back end has logged them out', async () => {
   const { layer, session } = await start({ user: Promise.resolve({ id: 5 }) });
   await settled();
   expect(queue().at(-1)).toEqual({ user_id: '5' });
@@ -143,7 +143,7 @@ describe('consent to analytics', () => {
     globalThis.nativeShell = undefined;
   });
 
-  it('doesn’t send events from before the consent', async () => {
+  it('doesn’t send events that happened before the shopper gave consent', async () => {
     const { layer, events, consent } = await start(wall);
     layer.push(LOGIN);
     consent.approvedCookies = { googleAnalytics: true };
@@ -171,7 +171,7 @@ it('sends only purchases and page views for ten seconds after an order was place
   expect(queue()).toContainEqual(expect.objectContaining({ page_location: '/cart/checkout/finish' }));
 });
 
-it('reports logged events to the back end, even if analytics is off', async () => {
+it('sends log entries to the back end even if analytics is off', async () => {
   const { layer, request } = await start({ settings: { isDataLayerEventActive: false } });
   layer.pushDebug('order placed', true);
   layer.push(PURCHASE, {}, true);
@@ -237,7 +237,7 @@ describe('the analytics data of an order', () => {
     expect(found).toMatchObject({ ga_err: undefined, ga_warn: undefined });
   });
 
-  it('names the reasons if analytics returns no ids within half a second', async () => {
+  it('contains warnings instead of ids if analytics doesn’t return the ids within half a second', async () => {
     const { layer } = await start();
     await settled();
     vi.useFakeTimers();
@@ -249,7 +249,7 @@ describe('the analytics data of an order', () => {
   });
 });
 
-it('an event that can’t be built throws no error, and later events are still sent', async () => {
+it('still sends later events if one event can’t be built', async () => {
   const { layer, goTo } = await start();
   const broken = {
     get item() {

@@ -53,7 +53,8 @@ export interface DataLayerPayload {
 
 /**
  * Records shop events for the retailer's analytics. The code that processes them, `Pipeline`, is loaded while the app
- * is idle, and the events wait for it. Drops events if the retailer isn't known yet, or without the shopper's consent.
+ * is idle, and the events wait for it. Events are dropped before the retailer's settings have loaded, and without the
+ * shopper's consent.
  */
 @Injectable({ providedIn: 'root' })
 export class DataLayer {
@@ -120,7 +121,7 @@ export class DataLayer {
     events.on('checkoutFinished', () => this.withPipeline(pipeline => pipeline.unmuteMinorEvents()));
     void this.cartReady.then(() => this.withPipeline(pipeline => (pipeline.isCartReady = true)));
     const recordPageView = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });
-    // The first screen may have opened before the retailer's settings were loaded.
+    // If the first screen opened before the retailer's settings were loaded, reports it here.
     const { name } = router.globals.current;
     if (name) recordPageView(name);
     // With priority 1, the page view is recorded before the new screen's own events.

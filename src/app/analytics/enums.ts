@@ -29,7 +29,7 @@ export const EVENTS = {
 export type EventName = (typeof EVENTS)[keyof typeof EVENTS];
 
 /**
- * How long an order waits for the analytics code, in milliseconds. After that, it waits as long again for the ids from
+ * An order waits at most this long for the analytics code, in milliseconds, and then as long again for the ids from
  * analytics.
  */
 export const PARAMETERS_WITHIN = 500;

@@ -8,7 +8,7 @@ import { Consent } from './consent';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** It is known whether the shopper may be tracked, perhaps from an earlier visit. */
+    /** Emitted when it is known whether the shopper may be tracked, even if they weren't asked on this visit. */
     'tracking.permissionRequested': void;
     'tracking.permissions.updated': void;
   }
@@ -54,7 +54,7 @@ export class TrackingTransparency {
   isTrackingAllowed: boolean | null = null;
   private readonly initiated = this.applyKnownPermission();
 
-  /** Resolves when it is decided whether the shopper may be tracked, also if they refuse. */
+  /** Resolves when it is known whether the shopper may be tracked, even if they refuse. */
   async waitForPermission(): Promise<true> {
     if (this.isTrackingAllowed === null) await this.events.next('tracking.permissionRequested');
     return true;
@@ -87,7 +87,8 @@ export class TrackingTransparency {
     await this.applyPermission(() => {
       this.strategy = this.chooseStrategy();
       const { approvedCookies } = this.consent;
-      // Removes an answer that was given under another strategy, such as before the retailer asked for consent.
+      // Removes the stored answer if it was given under another strategy, for example before the retailer asked for
+      // consent.
       if (approvedCookies && approvedCookies._usedStrategy !== this.strategy) this.consent.setApprovedCookies(null);
       return this.getKnownPermission();
     });

@@ -42,7 +42,7 @@ export class CouponCount {
         { fireAndForgot: true },
       ),
     );
-    // The shopper may have logged out in the meantime, and another one may have logged in.
+    // Drops the response if the shopper has logged out or another one has logged in.
     if (!answer || this.session.getUserLoginData()?.uid !== login.uid) return;
     const coupons = Array.isArray(answer) ? answer : (answer.coupons ?? []);
     this.navigation.numberOfCoupons = coupons.length;

@@ -9,7 +9,7 @@ import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 it.each<[string, UserSettings, boolean]>([
   ['opens if the provider doesn’t know the shopper', { id: 5 }, true],
   ['doesn’t open for a member', { id: 5, foreignId: '77' }, false],
-  // They may already be a member, and the page only closes after joining.
+  // The shopper may already be a member, and couldn't close the page, because it only closes after joining.
   ['doesn’t open if the account couldn’t be loaded', {}, false],
 ])('the provider’s page for new members %s', async (_, settings, isDue) => {
   const dialog = vi.fn().mockRejectedValue(undefined);

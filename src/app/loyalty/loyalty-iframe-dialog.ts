@@ -45,7 +45,7 @@ export class LoyaltyIFrameDialog {
     return true;
   }
 
-  /** Shows the club's page in a dialog. Rejects when the dialog has closed, because the shopper has joined. */
+  /** Shows the club's page in a dialog. When the shopper has joined, the dialog closes, and the promise rejects. */
   show(url: string, data: LoyaltyFrameData): Promise<unknown> {
     return this.design.dialog({
       load: () => import('./provider-frame/loyalty-iframe').then(m => m.LoyaltyIFrameCtrl),
@@ -61,8 +61,8 @@ export class LoyaltyIFrameDialog {
   }
 
   /**
-   * Shows the club's page with the shopper's data. It asks for consent, unless they have just given it when they
-   * registered.
+   * Shows the club's page with the shopper's data. The page asks for consent, unless the shopper has just given it when
+   * they registered.
    */
   private async showForShopper(url: string, settings: UserSettings): Promise<unknown> {
     const { firstName, lastName, email, allowSendPromotions = false } = settings;

@@ -59,7 +59,7 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
   return { loyalty: TestBed.inject(Loyalty), request, go, isAtOrGoingTo, arrivals, getUserSettings };
 }
 
-it('doesn’t confuse the ids of drivers, driver types and clubs', () => {
+it('finds drivers by their type and clubs by their id, even if these numbers overlap', () => {
   const { loyalty } = start();
   expect(loyalty.getLoyaltyDriver(17)).toBe(drivers[0]);
   expect(loyalty.getLoyaltyDriver(1)).toBeUndefined();
@@ -79,7 +79,7 @@ it.each([
   [12.345, undefined, '12'],
   ['12.3', 1, '12.3'],
   [0, 2, 0],
-])('a balance of %s points with `decimals` %s is returned as %s', async (points, digits, shown) => {
+])('rounds a balance of $0 points to $2', async (points, digits, shown) => {
   const { loyalty, request } = start();
   request.mockResolvedValue({ points, token: 'x' });
   expect(await loyalty.getUserCashbackPoints(3, digits)).toEqual({ points: shown, token: 'x' });
@@ -87,9 +87,14 @@ it.each([
 });
 
 it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettings, asked: boolean]>([
-  ['sent for a member, if the first driver needs it', {}, member, true],
+  ['sent if the first club’s provider needs it', {}, member, true],
   ['not sent for a shopper without a membership', {}, { loyaltyClubs: [] }, false],
-  ['not sent if the first driver is another one', { loyaltyClubDrivers: [drivers[1], drivers[0]] }, member, false],
+  [
+    'not sent if the first club’s provider doesn’t need it',
+    { loyaltyClubDrivers: [drivers[1], drivers[0]] },
+    member,
+    false,
+  ],
 ])('the request to end expired memberships is %s', async (_name, retailer, settings, asked) => {
   const { loyalty, request } = start(retailer);
   request.mockRejectedValue({ statusCode: 500 });
@@ -102,7 +107,7 @@ it.each([
   [{ isChanged: true }, 'home', undefined, 1],
   [{ isChanged: true }, 'cart.checkout', undefined, 1],
   [{}, 'home', undefined, 0],
-])('renewal response %j on app.%s: shows the club only if isDeleted', async (answer, screen, page, readings) => {
+])('a renewal opens the club only if a membership has ended (%j, app.%s)', async (answer, screen, page, readings) => {
   const { loyalty, request, go, isAtOrGoingTo, getUserSettings } = start();
   request.mockResolvedValue(answer);
   isAtOrGoingTo.mockImplementation(name => name === `app.${screen}`);
@@ -111,7 +116,7 @@ it.each([
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
 });
 
-it('opens the club after the payment if the shopper loses a membership, even if the page reloads', async () => {
+it('opens the club after the payment if a membership has ended while the shopper was paying', async () => {
   const before = start();
   before.request.mockResolvedValue({ isDeleted: true });
   before.isAtOrGoingTo.mockReturnValue(true);

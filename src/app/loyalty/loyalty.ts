@@ -15,7 +15,10 @@ import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
 
-/** Storage key of the id of a shopper who has lost a membership, and has yet to be led to the club's screen. */
+/**
+ * Storage key for the id of a shopper whose membership has ended. It is stored until they have been led to the club's
+ * screen.
+ */
 const ENDED_KEY = 'endedMembershipOf';
 
 export const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
@@ -70,8 +73,8 @@ export class Loyalty {
   }
 
   /**
-   * Whether the retailer's promotion is for this shopper. One for new registrations isn't for shoppers who are logged
-   * in.
+   * Whether the retailer's promotion is for this shopper. A promotion for new registrations isn't for shoppers who are
+   * logged in.
    */
   isRetailerPromotionActive(): boolean {
     const { promotion } = this.config.retailer ?? {};
@@ -115,8 +118,8 @@ export class Loyalty {
   }
 
   /**
-   * Asks the back end to end an expired membership, if the driver's provider needs that. Returns whether one has
-   * expired.
+   * Asks the back end to end an expired membership, if the driver's provider needs that. Returns whether a membership
+   * has expired.
    */
   async syncExpiredLoyaltyUser({ loyaltyClubs }: UserSettings): Promise<{ isExpired: boolean }> {
     const [driver] = this.drivers;
@@ -153,14 +156,15 @@ export class Loyalty {
   }
 
   /**
-   * Leads a shopper who has lost a membership to the club's screen. If they are paying, waits until that is over. Also
-   * called at the start, because the page may have reloaded in the meantime.
+   * Leads a shopper who has lost a membership to the club's screen. If they are paying, waits until the payment is
+   * over. Also called when the app starts, because the page may have reloaded in the meantime.
    */
   async leadToClubAfterLoss(): Promise<void> {
     while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.nextArrival();
     const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
     inTab.removeItem(ENDED_KEY);
-    // Reloads the account only after that, because the missing card reloads the app.
+    // Reloads the account only after the club's screen has opened, because the app reloads when it notices that the
+    // card is missing.
     if (isWaiting && (await this.openClubUnlessPaying())) await this.user.getUserSettings(true);
   }
 

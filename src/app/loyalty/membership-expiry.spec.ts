@@ -91,8 +91,8 @@ function start(situation: Situation) {
 const deleted = ['DELETE', '/v2/retailers/:rid/users/:uid/loyalty-clubs/80'];
 
 it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>([
-  ['opens without a membership', { clubs: [] }, 'opens', []],
-  ['opens with a valid membership', { clubs: [renewed] }, 'opens', []],
+  ['opens for a shopper without a membership', { clubs: [] }, 'opens', []],
+  ['opens for a shopper with a valid membership', { clubs: [renewed] }, 'opens', []],
   ['opens if the membership was renewed on another device', { elsewhere: [[renewed]] }, 'opens', []],
   [
     'doesn’t end a membership that another device has renewed while the dialog was open',
@@ -107,33 +107,38 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     ['asks'],
   ],
   [
-    'opens if the retailer no longer has the membership’s driver',
+    'opens if the retailer no longer has the expired club',
     { clubs: [{ ...expired, loyaltyClubDriverId: 4 }] },
     'opens',
     [],
   ],
   [
-    'opens with an expired membership of an extended club',
+    'opens in spite of an expired membership if the club uses `extendedLoyaltyClub`',
     { clientConfig: { extendedLoyaltyClub: true } },
     'opens',
     [],
   ],
   ['opens if the renewal is in the cart', { lines: { 770: {} } }, 'opens', []],
-  ['stays closed if the shopper dismisses the dialog', { answers: [new Error()] }, undefined, ['asks']],
   [
-    'opens the cart instead if the dialog is dismissed before any screen is open',
+    'stays closed if the shopper dismisses the dialog about the expired membership',
+    { answers: [new Error()] },
+    undefined,
+    ['asks'],
+  ],
+  [
+    'opens the cart instead if the shopper dismisses the dialog and no screen is open yet',
     { answers: [new Error()], from: '' },
     undefined,
     ['asks', ['goes to', 'app.cart', {}, { location: 'replace' }]],
   ],
   [
-    'opens the cart instead if the dialog is dismissed while the home screen is a placeholder',
+    'opens the cart instead if the home screen is only shown in place of the checkout',
     { answers: [new Error()], from: 'app.home', wantedScreen: 'app.cart.checkout' },
     undefined,
     ['asks', ['goes to', 'app.cart']],
   ],
   [
-    'stays closed if the dialog is dismissed on the home screen',
+    'stays closed if the shopper dismisses the dialog on the home screen',
     { answers: [new Error()], from: 'app.home' },
     undefined,
     ['asks'],
@@ -152,7 +157,7 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     ['asks', deleted, ['goes to', 'app.loyaltyClub', { showLookupForm: true }], 'reads', 'prices'],
   ],
   [
-    'opens without a renewal if the shop doesn’t sell any',
+    'opens if the shopper wants to renew, but the shop sells no renewals',
     { clientConfig: { isRenewActive: true }, answers: ['renew'] },
     'opens',
     ['asks'],

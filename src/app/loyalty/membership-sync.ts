@@ -37,7 +37,7 @@ export class MembershipSync {
     if (!retailer || !this.session.getUserLoginData()) return;
     this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
-    // Without an id, the account couldn't be loaded, and the shopper may be a member.
+    // Without an id, the account couldn't be loaded. The shopper may already be a member, so isn't asked to join.
     if (!settings.id || (await this.loyaltyFrame.showIfMustJoin(settings))) return;
     const { isActive, clientConfig } = retailer.loyaltyClubDriver ?? {};
     if (!isActive) return;

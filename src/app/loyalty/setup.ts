@@ -26,10 +26,11 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };
     const [config, events, loyalty, user] = [inject(Config), inject(Events), inject(Loyalty), inject(User)];
-    // At this point, the retailer is only known if the page contains its data.
+    // At this point, the retailer is only known if the page contains its data. Otherwise, the memberships aren't
+    // updated before the next login.
     if (config.retailer) quietly(syncMembership());
-    // The page may have reloaded while a shopper was paying who has lost a membership. Leads them to the club after
-    // that.
+    // If a shopper has lost a membership while they were paying, and the page has reloaded since, leads them to the
+    // club's screen now.
     void inject(Destination)
       .nextArrival()
       .then(() => loyalty.leadToClubAfterLoss());

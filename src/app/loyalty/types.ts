@@ -26,7 +26,7 @@ export interface LoyaltyDriver {
   loyaltyClubDriverId?: DriverType;
   name?: string;
   /**
-   * Inactive drivers' clubs are missing in `RetailerSettings.loyaltyClubs`, and their memberships aren't updated
+   * If false, the driver's clubs are missing in `RetailerSettings.loyaltyClubs`, and their memberships aren't updated
    * automatically.
    */
   isActive?: boolean;
@@ -66,7 +66,7 @@ export interface LoyaltyClientConfig {
   alertRegisterIfCartAbove?: number;
   /** Shoppers who register in the login dialog also join the club. */
   shouldAllowLoginOrRegistrationToBothSiteAndLoyalty?: boolean;
-  /** The id of the club whose `unifiedAuth` settings the login dialog uses then. */
+  /** The id of the club whose `unifiedAuth` settings the login dialog uses if shoppers also join the club there. */
   selectedClubForUnifiedAuth?: number;
 
   joinClub?: ByLanguage;

@@ -80,7 +80,7 @@ export class AttemptOutcome {
    */
   handleAttemptEnd(isKnown: boolean): void {
     if (isKnown) {
-      // The dialog may still be open, because an earlier try got no response.
+      // Closes the dialog that an earlier try may have opened, because it got no response.
       this.known?.();
       this.telling = undefined;
     }
@@ -98,19 +98,20 @@ export class AttemptOutcome {
   }
 
   /**
-   * Ends an attempt that won't send anything more. Returns `otherwise`, unless there is an order after all, from an
-   * earlier try or from another device, or unless that isn't known yet.
+   * Call this when an attempt won't send anything more. Looks for an order that an earlier try or another device may
+   * have placed, and returns the result. If there is no such order, returns `otherwise`.
    */
   async endAfterSearch<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
     const id = await this.findOrder(attempt);
     if (typeof id === 'number') {
       const ending = this.recordFoundOrder<T>(attempt, id);
-      // If another device has ended the edit of this order, `OrderEdit` notices that by itself.
+      // If this attempt hasn't sent its change of the order, another device has ended the edit. That isn't reported
+      // here, because `OrderEdit` notices it by itself.
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
-    // If nothing is stored, no payment was approved and nothing was sent since the attempt began. A payment that the
-    // shopper had approved before, such as with PayPal, isn't released then, because the next attempt can use it.
+    // If no attempt is stored, no payment was approved and nothing was sent. A payment that the shopper approved
+    // earlier, such as with PayPal, isn't released, because the next attempt can use it.
     if (this.pending.openAttempt) this.endAttempt(id === 'none' ? asNeverSent(attempt) : attempt);
     return otherwise;
   }
@@ -155,7 +156,10 @@ export class AttemptOutcome {
     }
   }
 
-  /** Returns "busy" if an order is being placed or looked for already, in this tab or another one. */
+  /**
+   * Looks once for the last order, and releases payments that no order uses. Returns "busy" if an order is already
+   * being placed or looked for, in this tab or another one.
+   */
   private searchOnce(): Promise<void | 'busy'> {
     const look = async () => {
       const { openAttempt } = this.pending;

@@ -32,7 +32,7 @@ it.each([
   { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
   { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
   { points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
-])('$points points pay $usable of $bill if gift cards pay $gifts', ({ points, bill, gifts, usable, earned }) => {
+])('$points points pay $usable of $bill.total if gift cards pay $gifts', ({ points, bill, gifts, usable, earned }) => {
   const details = member();
   details.userCashbackLoyalty!.redeemedPointsAmount = 1;
   applyPointsBalance(details, { points, token: 'proof' });
@@ -53,7 +53,7 @@ it('points pay nothing if the payment method can’t be combined with others', (
   expect(leftToPay({ ...details, isStandAlonePaymentMethod: true }, order(50))).toBe(50);
 });
 
-it('points below the minimum can’t be redeemed, and are converted to a percentage of the minimum', () => {
+it('points can’t be redeemed if there are fewer than the club’s minimum', () => {
   const details = member();
   applyPointsBalance(details, { points: 40 });
   expect([details.percentsPointsOutOfMin, details.userPointsToCashback, details.isUsedCashbackPoints]).toEqual([
@@ -66,7 +66,7 @@ it('points below the minimum can’t be redeemed, and are converted to a percent
 it.each([
   [50, 50],
   [49.99, 0],
-])('if gift cards pay 50 and the order costs %s, keeps gift cards of %s', (total, kept) => {
+])('removes gift cards for 50 only if the order costs less (price: %s, left: %s)', (total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
   dropExceedingGiftCards(details, { goods: 40, total });

@@ -20,7 +20,8 @@ export function usableCashback(details: PaymentDetails, bill: Bill): number {
 }
 
 /**
- * Returns the amount that the points pay: 0 if the shopper doesn't use them, or if the payment method allows no others.
+ * Returns the amount that the points pay. It is 0 if the shopper doesn't use them, or if the payment method can't be
+ * combined with others.
  */
 export const usedCashback = (details: PaymentDetails, bill: Bill): number =>
   details.isUsedCashbackPoints && !details.isStandAlonePaymentMethod ? usableCashback(details, bill) : 0;

@@ -71,7 +71,7 @@ it.each([
   expect(calculateEBTAmounts(entered, cart())).toMatchObject(expected);
 });
 
-it('replaces a negative amount by 0, also in the shopper’s entry', () => {
+it('replaces a negative amount that the shopper has entered by 0', () => {
   const entered = { fsAmount: -5, cbAmount: 7 };
   expect(calculateEBTAmounts(entered, taxed()).fs.amount).toBe(0);
   expect(entered).toEqual({ fsAmount: 0, cbAmount: 7 });
@@ -84,7 +84,7 @@ it.each([
   { entered: { cbAmount: 36 }, stamps: 50, stampsWithTax: 54, cash: 86 },
   { entered: { cbAmount: 46 }, stamps: 40, stampsWithTax: 44, cash: 86 },
   { entered: { fsAmount: 90, cbAmount: 87 }, stamps: 0, stampsWithTax: 0, cash: 0 },
-])('if $entered is entered, stamps may pay $stamps and cash $cash', ({ entered, stamps, stampsWithTax, cash }) => {
+])('if $entered is entered, EBT stamps may pay $stamps, cash $cash', ({ entered, stamps, stampsWithTax, cash }) => {
   const eligible = taxed();
   // An earlier calculation with other amounts must not change the result.
   recalculate({ fsAmount: 1, cbAmount: 80 }, eligible);
@@ -104,7 +104,7 @@ it.each([
   { cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
   { cart: taxed, due: 200, entered: { fsAmount: 60, cbAmount: 90 }, expected: [50, 32], rest: 114 },
   { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
-])('with $due due, lowers EBT $entered to $expected, leaving $rest', ({ cart, due, entered, expected, rest }) => {
+])('lowers EBT amounts to the $due due: $entered becomes $expected', ({ cart, due, entered, expected, rest }) => {
   const fitted: EbtEntered = { ...entered };
   lowerToLimits(fitted, cart(), due);
   const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;
@@ -113,7 +113,7 @@ it.each([
   expect(due - taxSaved + deposit - fsAmount! - cbAmount!).toBeCloseTo(rest, 6);
 });
 
-it('if no cash is entered, food stamps may pay for all products that only they can pay for', () => {
+it('food stamps may pay the whole price of products that cash benefits can’t pay for', () => {
   const eligible = recalculate({ fsAmount: 20 }, { snap: part(50), cash: part(0), entireCart: part(50) });
   expect(eligible.snap.totalWithoutTax).toBe(50);
 });
@@ -124,7 +124,7 @@ it.each([
   { paid: 2, deposit: 0, most: 20 },
   // Weighed products were removed from the order since.
   { paid: 3, deposit: 0, most: 20 },
-])('if an order has paid $paid of a deposit of 2, its change pays $deposit', ({ paid, deposit, most }) => {
+])('changing an order charges only the missing deposit (paid: $paid, now: $deposit)', ({ paid, deposit, most }) => {
   const order = { id: 7, ebtWeightDeposit: paid };
   const eligible = ebtEligibleOf({ getEBTEligible: weighed }, { orderInEdit: order }, order);
   expect(calculateEBTAmounts({ fsAmount: 11 }, eligible).total).toMatchObject({ deposit, amount: 11 - deposit });

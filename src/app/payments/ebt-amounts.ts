@@ -45,8 +45,8 @@ export const stampsForPrice = (costs: number, eligible: EbtEligible): number =>
 const includedDeposit = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
 
 /**
- * Returns what the entered amounts pay of the cart, and by how much they exceed it. Sets negative entries to 0, in
- * place.
+ * Returns what the entered amounts pay of the cart, and by how much they exceed it. Replaces negative amounts in
+ * `entered` by 0.
  */
 export function calculateEBTAmounts(
   entered: EbtEntered | null | undefined,

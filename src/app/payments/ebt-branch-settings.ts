@@ -36,7 +36,8 @@ export function isEbtOffered(
 
 /**
  * Returns what is wrong with the amounts for an EBT card, by the id of their field. If only their sum is too high,
- * reports the cash benefits. `eligible` has to be recalculated for these amounts first.
+ * reports the cash benefits. Call `recalculate` with these amounts first, because it updates the limits in the second
+ * argument.
  */
 export function ebtProblems(
   { fsAmount, cbAmount }: EbtEntered,

@@ -26,9 +26,9 @@ export function listenForFinish({ finish, from }: PaymentPage, handler: (message
 
 /**
  * Shows the page in the phone app's in-app browser, or else in a pop-up window. `opened` is a window that is already
- * open for it. Returns the page's finish message, or undefined if the window is closed first. `mayGoOn` asks the
- * shopper whether to continue: if the browser has blocked the window, and when they tap the shop while the window is
- * open.
+ * open for the page. Returns the page's finish message, or undefined if the window is closed first. `mayGoOn` asks the
+ * shopper whether to continue. It is called if the browser has blocked the window, and when the shopper taps the shop
+ * while the window is open.
  */
 export async function showInWindow(
   page: PaymentPage,

@@ -9,8 +9,8 @@ interface Traits {
   /** Name of the message that this page sends when it is done. */
   finish?: string;
   /**
-   * How many times an order is sent if its payment has a token. Retries need nothing more from the shopper then,
-   * because they have approved the payment or entered a voucher.
+   * How often an order is sent at most, if its payment has a token. With a token, the shopper has already approved the
+   * payment or entered a voucher, so retries need nothing more from them.
    */
   tries?: number;
   /** Whether the method is a voucher, which pays up to its balance. A credit card pays the rest. */

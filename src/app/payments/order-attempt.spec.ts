@@ -71,7 +71,7 @@ function start(): OrderAttempt {
   return TestBed.inject(OrderAttempt);
 }
 
-/** Sends an order that gets no response, as if the shopper had closed the page before. */
+/** Sends an order that gets no response, as if the shopper had closed the page too early. */
 async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}): Promise<void> {
   // The token of a gift card only identifies the card, so it is never released.
   const gift: OrderPayment = { methodId: 34, token: 'gift' };
@@ -109,7 +109,7 @@ it.each<[string, Answer[], number[], number, string[]]>([
   ['shows the order if it arrives while the page looks for it', ['none', 'lost', 7], [7], 0, []],
   ['shows an alert and releases the payment if there is no order', [], [], 1, [free]],
   ['keeps looking while the back end can’t be reached', Array(20).fill('lost'), [], 0, []],
-])('after an order got no response, a new page %s', async (_, answers, found, alerts, released) => {
+])('if an order got no response, the reloaded page %s', async (_, answers, found, alerts, released) => {
   await leaveWhileSending();
   orders = answers;
   await look();
@@ -119,10 +119,10 @@ it.each<[string, Answer[], number[], number, string[]]>([
 });
 
 it.each<[string, typeof latest, number[], boolean]>([
-  ['finds it among the latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
-  ['stops if it isn’t among the latest orders', [{ id: 8, cartId: 10 }], [], false],
+  ['finds the order among the shopper’s latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
+  ['stops looking if the order isn’t among the shopper’s latest orders', [{ id: 8, cartId: 10 }], [], false],
   ['keeps looking if the latest orders can’t be loaded', 'lost', [], true],
-])('if the back end refuses to look for an order, a new page %s', async (_, among, found, isOpen) => {
+])('if the back end refuses to look for a lost order, the reloaded page %s', async (_, among, found, isOpen) => {
   await leaveWhileSending();
   [orders, latest] = [Array(20).fill('refused'), among];
   await look();
@@ -137,7 +137,7 @@ it.each<[string, number, number[], string[], OrderStatus?]>([
   ['releases the payment if the order still has its old status', 118, [], [free], 118],
   ['releases the payment if the order was cancelled', 4, [], [free]],
   ['releases the payment if the order doesn’t exist any more', 0, [], [free]],
-])('if the approval of a change got no response, a new page %s', async (_, status, found, requests, before = 117) => {
+])('if approving a store’s change got no response, the page %s', async (_, status, found, requests, before = 117) => {
   await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
   statusId = status;
   await look();
@@ -149,7 +149,7 @@ it.each<[string, number, number, OrderStatus?]>([
   ['is paid if the order waits for the approval', 117, 1],
   ['is paid if the order was approved before, but not paid', 118, 1, 118],
   ['is paid if the order’s status can’t be loaded', 0, 1],
-])('a change that the store has made %s', async (_, status, times, before = 117) => {
+])('a change that the store has made to an order %s', async (_, status, times, before = 117) => {
   statusId = status;
   const send = vi.fn(async () => ({ id: 4 }));
   const purchase = {
@@ -165,7 +165,7 @@ it.each<[string, Answer[], string, string[]]>([
   ['reports success if the order has changed', [4], 'placed', []],
   ['reports the failure and releases the payment if the order hasn’t changed', ['none'], 'refused', [free]],
   ['reports an unknown result if the first search for the order gets no response', ['lost', 4], 'unknown', []],
-])('after status 500 for the change of an order, %s', async (_, answers, is, released) => {
+])('if changing an order fails with status 500, %s', async (_, answers, is, released) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
   const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
   orders = [...answers];
@@ -175,14 +175,14 @@ it.each<[string, Answer[], string, string[]]>([
   expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
 });
 
-it('loads the shopper’s cards again after any refusal, because another device may have deleted the card', async () => {
+it('reloads the shopper’s cards after the back end has refused an order', async () => {
   const send = () => Promise.reject({ statusCode: 400, response: { error: 'Unknown card' } });
   const order = { orderId: 4, cartId: 9, payments: [] };
   await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send });
   expect(TestBed.inject(User).refresh).toHaveBeenCalledOnce();
 });
 
-it('doesn’t send a change if another device has ended the edit, even if the total is still the same', async () => {
+it('doesn’t send the change of an order if another device has ended the edit', async () => {
   const [attempt, send] = [start(), vi.fn()];
   Object.assign(TestBed.inject(Cart), { editOrderId: null });
   const order = { orderId: 4, cartId: 9, payments: [] };
@@ -195,7 +195,7 @@ it('doesn’t send a change if another device has ended the edit, even if the to
 it.each<[Answer, number]>([
   ['lost', 2],
   ['refused', 1],
-])('if the request to release a payment is %s, it is sent %i time(s)', async (answer, times) => {
+])('repeats the request to release a payment only if it got no response (%s: %i times)', async (answer, times) => {
   await leaveWhileSending();
   releases = [answer];
   await look(120_000);

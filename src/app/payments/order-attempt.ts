@@ -51,8 +51,9 @@ type PlacedOnPage = PaymentFinish['actionResponse'];
  * only when the result of the last attempt is known. Pays and sends the order only if it costs what the shopper has
  * seen.
  *
- * Each attempt is stored on the device as soon as a payment is approved, and before anything is sent. It is stored as
- * `open` until its result is known, and then as `unused` until the payments that no order uses are released:
+ * Each attempt is stored on the device as soon as a payment is approved, and before anything is sent. Until its result
+ * is known, it is the `openAttempt` of `PendingOrders`. After that, it is one of the `endedAttempts`, until the payments
+ * that no order uses are released:
  *
  *     result                       the shopper                     the payments
  *     the order is placed          sees the confirmation           pay for it; those of earlier tries are released
@@ -192,8 +193,8 @@ export class OrderAttempt {
       }
       const { statusCode = 0 } = failure;
       if (!left || (statusCode >= 300 && statusCode < 500)) {
-        // An earlier try may have placed the order after all. The back end refuses this one then, because the slot is
-        // taken or the cart is empty.
+        // An earlier try may have placed the order after all. In that case, the back end refuses this try, because the
+        // slot is taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
         this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
         const id = existingOrderId(failure);
@@ -210,7 +211,8 @@ export class OrderAttempt {
     // Without a cart, the shopper approves changes that the store has made to an order. The total of these is fixed.
     if (!cartId) return undefined;
     const problem = await this.totals.reloadAndCheck(total, cartId);
-    // Another device has ended the edit of the order. `OrderEdit` notices that by itself.
+    // If another device has ended the edit of the order, returns "ordered". Callers show no message for it, because
+    // `OrderEdit` notices it by itself.
     return orderId && orderId !== this.cart.editOrderId ? 'ordered' : problem;
   }
 

@@ -62,7 +62,7 @@ it('the payments add up to exactly the amount due, for all combinations of metho
   expect(covered).toBeGreaterThan(all.length / 5);
 });
 
-it('leaves out a gift card if the products that it can pay for are paid already, and uses the next one', () => {
+it('skips a gift card if the products that it can pay for are already paid', () => {
   const details = {
     paymentMethod: NAMES.CREDIT_CARD,
     ...giftCards({ [MAX_GIFT_CARD]: 90, [DOLCE_VITA]: 30, [CAL]: 40 }),
@@ -163,7 +163,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     [{ methodId: 4, billingAgreement: 'agreed' }],
   ],
   ['credit from the retailer', { paymentMethod: 'CustomerCredit' }, [{ methodId: 7, isMain: true }]],
-])('creates the right payments for %s', (_, details, expected, isRememberCardsMode = true) => {
+])('converts the shopper’s choice to payments: %s', (_, details, expected, isRememberCardsMode = true) => {
   const payments = orderPayments(details, { total: 100, goods: 100 }, isRememberCardsMode);
   expect(payments).toMatchObject(expected);
   expect(payments).toHaveLength(expected.length);
@@ -175,6 +175,6 @@ it.each<[methodId: PaymentMethodId, token: string | undefined, tries: number]>([
   [IDS.TAV_PLUS_LIGHT, 'token', 5],
   [IDS.STORE_CREDIT, 'account', 1],
   [IDS.LOYALTY_POINTS, 'points', 1],
-])('sends an order with payment method %i and token %s at most %i time(s)', (methodId, token, tries) => {
+])('limits how often an order is sent (payment method: %i, token: %s, limit: %i)', (methodId, token, tries) => {
   expect(triesFor([{ methodId, token }])).toBe(tries);
 });

@@ -18,8 +18,8 @@ export interface OrderQuery {
    */
   orderId?: number;
   /**
-   * Status of that order when the shopper saw its price. If the order still has this status, the back end hasn't
-   * received the change.
+   * The status that this order had when the shopper saw its price. If the order still has this status, the back end
+   * hasn't received the change.
    */
   statusId?: OrderStatus;
   cartId?: number;
@@ -96,8 +96,8 @@ const maySameCard = (digits?: string, others?: string): boolean =>
   !digits || !others || digits === others || Number(digits) === Number(others);
 
 /**
- * Whether the store's changes of the order are approved and paid. The order has a new status then, and no longer waits
- * for the shopper.
+ * Whether the store's changes of the order are approved and paid. If so, the order has a new status, and no longer
+ * waits for the shopper.
  */
 const isChangeApproved = (order: { statusId?: OrderStatus } | undefined, { statusId: before }: OrderQuery): boolean =>
   !!order && ![before, WAITING_FOR_CONFIRMATION, CANCELLED].includes(order.statusId);

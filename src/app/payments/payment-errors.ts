@@ -3,7 +3,8 @@ import { translate } from '../frame/filters/translate';
 import { EnLanguage } from '../translations/languages';
 import refusals from '../translations/refusals-en.json';
 
-// The English texts for refused payments. They aren't part of the first load, because nobody needs them before paying.
+// Adds the English texts for refused payments. They aren't loaded when the app starts, because no shopper needs them
+// before paying.
 Object.assign(EnLanguage.translations, refusals.translations);
 
 interface PaymentError {

@@ -90,7 +90,7 @@ export class PaymentPages {
     if (!isSure) throw undefined;
     if (!creditCardId) throw new Error('no ebt card');
     const { paymentToken } = await this.payments.initEBTPayment({ ...options, creditCardId });
-    // Without a token, the credit card would be charged for this part as well.
+    // Without a token, the credit card would also be charged for what the EBT card has to pay.
     if (!paymentToken) throw new PageClosed('EBT');
     payment.token = paymentToken;
   }

@@ -126,7 +126,7 @@ it('the URL of the page for a new card contains the branch and the address', asy
 });
 
 describe('a page in a frame', () => {
-  it('closes with the first finish message, and ignores other messages and other sites', async () => {
+  it('closes with the first result that the page sends, and ignores messages from other sites', async () => {
     const { payments, alert } = setUp({ retailer: WINDOW });
     const end = watch(payments.addEBTCard());
     await soon();
@@ -150,7 +150,7 @@ describe('a page in a frame', () => {
     { answer: {}, error: new Error('canceled') },
     { answer: { error: 'No funds' }, error: 'No funds' },
     { answer: { error: { error: 'No funds' } }, error: 'No funds' },
-  ])('a payment with the finish message $answer succeeds: $isPaid', async ({ answer, isPaid, error }) => {
+  ])('pays only if the result has a token, skip3DS or an order: $answer', async ({ answer, isPaid, error }) => {
     const { payments, alert } = setUp();
     const end = watch(payments.payWithCreditCard({}));
     await soon();
@@ -162,7 +162,7 @@ describe('a page in a frame', () => {
     expect(alert).toHaveBeenCalledTimes(error === 'No funds' ? 1 : 0);
   });
 
-  it.each([undefined, new LocationChange()])('has no result if the shopper closes it (reason: %s)', async reason => {
+  it.each([undefined, new LocationChange()])('has no result if the shopper closes or leaves it (%s)', async reason => {
     const { payments, frames } = setUp();
     const [added, paid] = [watch(payments.addCreditCard()), watch(payments.initEBTPayment({}))];
     await soon();
@@ -204,12 +204,12 @@ describe('a page in a window', () => {
     expect(end.error).toEqual(new Error('canceled'));
     dispatchEvent(new Event('pointerdown'));
     expect(confirm).toHaveBeenCalledTimes(2);
-    // Timers that run only once, such as Angular's own, have ended by then.
+    // By now, timers that run only once have ended, such as Angular's own.
     await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it.each([true, false])('asks to open the window again if the browser blocks it (answer: %s)', async isWanted => {
+  it.each([true, false])('offers to open a window that the browser blocked (shopper agrees: %s)', async isWanted => {
     vi.spyOn(window, 'open')
       .mockReturnValueOnce(null)
       .mockReturnValue(popup() as unknown as Window);
@@ -223,7 +223,7 @@ describe('a page in a window', () => {
     expect(end).toMatchObject(isWanted ? { value: { paymentToken: 't' } } : { error: new Error('canceled') });
   });
 
-  it('returns a finish message that arrives just after the window has closed', async () => {
+  it('returns a result that arrives just after the window has closed', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     const { payments } = setUp({ retailer: WINDOW });
@@ -238,7 +238,7 @@ describe('a page in a window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it('opens right after the tap, before its URL is known, and closes if the request for the URL fails', async () => {
+  it('opens right after the tap, and closes if the request for its URL fails', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     let answer!: (url: string) => void;
@@ -268,7 +268,7 @@ describe('a page in a window', () => {
     expect(late.error).toEqual({ statusCode: 503 });
   });
 
-  it('closes an empty window that waits for its URL when the shop shows a dialog', () => {
+  it('closes while it is still empty if the shop shows a dialog', () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     setUp();
@@ -277,7 +277,7 @@ describe('a page in a window', () => {
     expect(opened.close).toHaveBeenCalledTimes(1);
   });
 
-  it('in the phone app, closes when a page of the back end has a result, and ignores other sites', async () => {
+  it('in the phone app, accepts a result only from a page of the back end', async () => {
     const handlers: Record<string, (event: { url?: string }) => void> = {};
     let message: object | undefined;
     const browser: InAppWindow = {

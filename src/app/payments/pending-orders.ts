@@ -22,7 +22,7 @@ export interface Attempt extends OrderQuery {
    */
   hasFailed?: boolean;
   /**
-   * Whether a card's page sends the order. Then it may not have been sent at all, because the shopper may have closed
+   * Whether a card's page sends the order. If so, it may not have been sent at all, because the shopper may have closed
    * the page before they sent their card.
    */
   isFromPage?: boolean;

@@ -8,5 +8,8 @@ import type { Attempt } from './pending-orders';
 export type FoundOrder =
   Attempt | (Pick<Attempt, 'foundId' | 'cartId'> & { orderId?: undefined; quantities?: undefined });
 
-/** Shows the shopper an order, or a change of one, that was found later, for example because its response got lost. */
+/**
+ * Shows the shopper an order, or the change of an order, that the app had to look for, for example because the response
+ * got lost.
+ */
 export const SHOW_FOUND = declareHook<(order: FoundOrder) => Promise<void>>('showFound of OrderAttempt');

@@ -6,7 +6,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { PaymentsService } from './payments-service';
 import { StoredCards } from './stored-cards';
 
-it('offers the shopper’s street as the billing address of a new card, without their note for the courier', async () => {
+it('leaves the note for the courier out of the billing address of a new card', async () => {
   const home = { street: 'Bialik St', houseNumber: 5, text2: 'Ring twice', city: 'Ramat Gan' };
   const dialog = vi.fn().mockResolvedValue(true);
   TestBed.configureTestingModule({
@@ -22,7 +22,7 @@ it('offers the shopper’s street as the billing address of a new card, without 
   expect(sent).toMatchObject({ sendUserAddress: true, address: 'Bialik St 5', city: 'Ramat Gan' });
 });
 
-it('the cards count as out of date after a failed reload, until the account has been loaded again', async () => {
+it('the cards count as out of date after a failed reload, until the next one succeeds', async () => {
   const user = { timesRead: 1, unread: { statusCode: 0 }, getUserSettings: async () => ({}) };
   TestBed.configureTestingModule({
     providers: [

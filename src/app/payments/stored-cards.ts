@@ -13,8 +13,8 @@ import type { AddCardOptions } from './types';
 import { wait } from '../frame/wait';
 
 /**
- * How long to wait before the cards are loaded again. The back end first has to be notified of new cards by their
- * provider.
+ * How long to wait before loading the cards again, because the card provider first has to tell the back end about a new
+ * card.
  */
 const UNTIL_KNOWN_MS = 1000;
 

@@ -106,7 +106,7 @@ export interface PaymentDetails {
   /** Number of instalments. */
   paymentsNumber?: number;
   creditCard?: CreditCard;
-  /** The CVV as typed. It may be incomplete, but the shopper can't continue to the next step then. */
+  /** The CVV as typed. While it is incomplete, the shopper can't continue to the next step. */
   cvv?: string;
   isCvvShownForCheckout?: boolean;
   ebtCard?: EbtCard;

@@ -11,7 +11,9 @@ export interface GaParams {
   /** The ids that analytics has given to this client and to this session. */
   ga_gci?: string;
   ga_gsi?: string;
-  /** Names of problems with the setup or the shopper's id, and of other problems since the last order. */
+  /**
+   * `ga_err` names problems with the setup or the shopper's id, and `ga_warn` all other problems since the last order.
+   */
   ga_err?: string;
   ga_warn?: string;
   dl_len?: number;

@@ -34,7 +34,7 @@ function buildCartChange(event: string, { data, products: items, values }: Prepa
   return { event, ecommerce: { ...list, value: values.cartItemValue, items } };
 }
 
-/** The events for each step of the checkout. For a step with an empty list, none is sent on purpose. */
+/** The events for each step of the checkout. A step with an empty list has no event. */
 const STEPS: Record<string, string[]> = {
   'cart summary': ['view_cart'],
   'user address': ['begin_checkout', 'add_shipping_info'],

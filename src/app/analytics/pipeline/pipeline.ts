@@ -93,7 +93,7 @@ export class Pipeline {
     } catch (error) {
       if (error !== USER_ERRORS.NOT_LOGGED_IN) this.reportProblem('analytics error on getting user id', 'userid-get');
     }
-    // A newer call has started, because another shopper may have logged in.
+    // Drops this id if a newer call has started, because another shopper may have logged in since.
     if (reading !== this.userReadings) return;
     this.userId = id;
     if (!this.consent) return;
@@ -127,7 +127,7 @@ export class Pipeline {
 
   /** Converts a shop event and sends it. `path` is the path of the URL at which it happened. */
   push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
-    // If the back end has ended the login, there was no `logout` event.
+    // The back end may have ended the login without a `logout` event. In that case, removes the shopper's id here.
     if (this.userId && !this.session.getUserLoginData()) this.forgetUser();
     if (this.quiet && event !== EVENTS.PURCHASE && event !== EVENTS.PAGE_VIEW) return;
     const reportDropped = (message: string) => this.pushDebug(`analytics ${message} event ${event}`, isLogged);
@@ -154,7 +154,7 @@ export class Pipeline {
       for (const each of events) each['error_description'] = 'enriching event';
       reportDropped('error on enriching');
     });
-    // Enriches the events at the same time, but sends them in their order.
+    // Events are enriched in parallel, but sent in the order in which they happened.
     this.sent = this.sent.then(() => enriched).then(() => events.forEach(each => this.send(each, isLogged)));
   }
 
@@ -188,7 +188,7 @@ export class Pipeline {
       return undefined;
     };
     try {
-      // Without the shopper's consent, the ids aren't sent with an order either.
+      // Without the shopper's consent, the ids aren't sent with an order.
       const [client, session] = consent ? await Promise.all([findId(CLIENT_ID), findId(SESSION_ID)]) : [];
       return {
         d: 1,
@@ -232,7 +232,7 @@ export class Pipeline {
   private loadContainerOnce(): void {
     if (this.hasContainer) return;
     this.hasContainer = true;
-    // Some browsers block this script.
+    // Ignores errors, because some browsers block this script.
     quietly(loadContainer(this.config.retailer!.googleTagManagerId!));
   }
 

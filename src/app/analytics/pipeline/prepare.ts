@@ -17,7 +17,7 @@ const FROM_LISTS: EventName[] = ['addToCart', 'productImpressions', 'productClic
 const OF_ONE_LINE: EventName[] = ['addToCart', 'removeFromCart'];
 const VALUED: EventName[] = ['productDetail', 'productClick', 'addToCart', 'removeFromCart', 'checkout'];
 
-/** Converts a shop event to the common form from which all formats are built. Doesn't change its arguments. */
+/** Prepares a shop event for `builder`, which then builds the analytics event. Doesn't change its arguments. */
 export function prepareEvent(
   event: EventName,
   { data = {}, products, purchase, promotion, wishListItem }: DataLayerPayload,
@@ -114,7 +114,7 @@ function toEventProduct(event: EventName, product: ReportedProduct): EventProduc
     : [branch?.regularPrice, branch?.salePrice];
   const saved = regular && sale !== undefined && sale !== null && sale >= 0 ? regular - sale : undefined;
   const discount = saved === undefined ? undefined : saved * amount;
-  // The price is that of a unit of weight, such as a kilogram. If the cart counts pieces, multiplies it by the weight
+  // `price` is per unit of weight, such as a kilogram. If the cart counts pieces, it has to be multiplied by the weight
   // of one piece.
   const isByUnit = isWeighed && isUnitsWeighable(product) && (singleLine?.soldBy ?? product.soldBy) !== 'Weight';
   const perCartUnit = (sum?: number) => toRoundedNumber(sum && isByUnit ? sum * weight! : sum, 2);

@@ -73,7 +73,7 @@ export interface PreparedData {
   serverEvents: { purchase: boolean };
 }
 
-/** A shop event in the common form from which all formats are built. */
+/** A shop event, prepared for the `EventBuilder` that builds the analytics event. */
 export interface PreparedEvent {
   data: PreparedData;
   purchase?: {
@@ -85,7 +85,7 @@ export interface PreparedEvent {
     coupon?: string;
     paymentType?: string;
   };
-  /** This field, `products` and `promotion` are already converted to the format by its `EventBuilder`. */
+  /** Already converted by the `EventBuilder`, like `products` and `promotion`. */
   wishListItem?: unknown;
   products?: Item[];
   promotion?: object;

@@ -44,7 +44,7 @@ const PAGE_TYPES: [part: string, type: string][] = [
   ['/coupons', 'Coupons page'],
 ];
 const PHONES = /android.+mobile|iphone|ipod|blackberry|bb\d|opera m(ob|in)i|iemobile|windows (ce|phone)|webos|kindle/i;
-/** After this time, the URL and the title are those of the new screen. */
+/** How long to wait after a transition, until the URL and the title are those of the new screen. */
 const SETTLED_MS = 500;
 
 /** Writes a description of each screen into `digitalData`, for the retailer's own tags. */
@@ -59,7 +59,7 @@ export class AdobeAnalytics {
   private readonly user = inject(User);
 
   init(): void {
-    // The first screen may have opened before the retailer's settings were loaded.
+    // If the first screen opened before the retailer's settings were loaded, describes it here.
     const describeWhenSettled = () => setTimeout(() => void this.newPageEvent(), SETTLED_MS);
     if (this.globals.current.name) describeWhenSettled();
     this.transitions.onSuccess({}, transition => void (transition.dynamic() || describeWhenSettled()));

@@ -42,7 +42,7 @@ export class QvAIAnalyticService {
   private readonly locals = injectAnalyticsLocals();
 
   async init(): Promise<void> {
-    // If the build has no URL for the widget's script, it doesn't matter which provider the retailer uses.
+    // Without a URL for the widget's script, there is nothing to load.
     if (!qv.personalisation) return;
     const { languageId } = this.locals();
     const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';
@@ -60,7 +60,7 @@ export class QvAIAnalyticService {
     if (provider.selectedProviderId !== WIDGET_PROVIDER || !storeId) return;
     const calls: Call[] = [];
     globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
-    // Some browsers block this script.
+    // Ignores errors, because some browsers block this script.
     quietly(loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`));
     this.listenToEvents(languageId, campaignParams());
   }
@@ -141,8 +141,8 @@ const roundAmount = (amount: number): number | string =>
   (String(amount).split('.')[1]?.length ?? 0) > 5 ? amount.toFixed(5) : amount;
 
 /**
- * Returns the parameters of the URL, which may name the campaign that has led the shopper here. Returns none if they
- * come from another page of this shop.
+ * Returns the parameters of the URL, which may name the campaign that has led the shopper here. Returns none if the
+ * shopper comes from another page of this shop.
  */
 function campaignParams(): Record<string, string> {
   const { referrer } = document;

@@ -8,7 +8,7 @@ export interface AnalyticsLocals {
   languageId: number;
 }
 
-/** Returns a function that reads who is logged in now, and the language of the retailer's reports. */
+/** Returns a function that returns the current login's data, and the id of the retailer's own language. */
 export function injectAnalyticsLocals(): () => AnalyticsLocals {
   const [config, session] = [inject(Config), inject(Session)];
   return () => {

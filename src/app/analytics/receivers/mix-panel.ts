@@ -131,7 +131,7 @@ export class QvMixPanel {
   }
 }
 
-/** Removes secrets from the URLs among the values, because others could log in with them. */
+/** Removes secrets, such as login tokens, from all URLs among the values. */
 const removeSecrets = (properties: Properties): Properties =>
   Object.fromEntries(Object.entries(properties).map(([name, value]) => [name, removeSecretsFromValue(value)]));
 
@@ -154,7 +154,9 @@ function nameOf({ names, localName }: Product): string {
   return (names ? short : localName) || 'Undefined';
 }
 
-/** Returns the line if it is the only one. No events are sent for a change of several lines at once. */
+/**
+ * Returns the line if it is the only one, and isn't the delivery fee. A change of several lines at once isn't reported.
+ */
 function getOnlyLine(lines: CartLine[]): CartLine | undefined {
   const [line] = lines;
   return lines.length === 1 && line.id && line.product.id && line.type !== DELIVERY ? line : undefined;

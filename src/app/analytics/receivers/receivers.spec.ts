@@ -71,7 +71,7 @@ it('starts no analytics service if the shopper refuses to be tracked', async () 
 });
 
 describe('Mixpanel', () => {
-  it('is reset when the shopper logs out, and gets their id when they log in', async () => {
+  it('forgets the shopper when they log out, and gets their id when they log in', async () => {
     const { events, library } = await start({ login: { uid: 5 } });
     expect(library.reset).not.toHaveBeenCalled();
     events.emit('logout');
@@ -147,12 +147,12 @@ describe('the personalisation widget', () => {
     document.head.querySelectorAll('script[src*="widget.example"]').forEach(script => script.remove());
   });
 
-  it('isn’t loaded for a retailer with another provider', async () => {
+  it('isn’t loaded if the retailer uses another analytics provider', async () => {
     await start({ provider: { ...widget, selectedProviderId: 1 } });
     expect(globalThis.predictlApi).toBeUndefined();
   });
 
-  it('receives all events in their order once its script has loaded', async () => {
+  it('receives earlier events, in their order, as soon as its script has loaded', async () => {
     const { events } = await start({ provider: widget, login: { uid: 5, email: 'a@b.c' } });
     expect(document.head.querySelector('script[src="https://widget.example/w.js?c=a%26b"]')).toBeTruthy();
     events.emit('categoryPage', [{ id: 1, names: { 1: 'חלב', 2: 'Dairy' } }]);
@@ -183,7 +183,7 @@ describe('the personalisation widget', () => {
   });
 });
 
-it('describes each screen in the page’s `digitalData`, also the first one', async () => {
+it('writes a description of each screen into the page’s `digitalData`', async () => {
   const record = {
     siteInfo: {},
     page: { category: {}, pageInfo: {} },

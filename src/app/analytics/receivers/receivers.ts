@@ -9,7 +9,7 @@ const RECEIVERS = [
   () => import('./mix-panel').then(m => m.QvMixPanel),
 ];
 
-/** Starts the analytics services that listen to the app's events themselves, if the shopper may be tracked. */
+/** Starts the analytics services that listen to the app's events, if the shopper may be tracked. */
 export async function startReceivers(): Promise<void> {
   const [config, injector, tracking] = [inject(Config), inject(Injector), inject(TrackingTransparency)];
   await Promise.all([config.waitForInit(), tracking.waitForPermission()]);

@@ -4,7 +4,7 @@ import type { LoyaltyDriver } from '../types';
 export const LOYALTY_MODES = { LOOKUP: 1, REGISTER: 2 } as const;
 export type LoyaltyMode = (typeof LOYALTY_MODES)[keyof typeof LOYALTY_MODES];
 
-/** The `loyaltyVerificationStatus` of a member who still has to identify with the card. */
+/** The `loyaltyVerificationStatus` of a member who still has to identify themselves with their card. */
 const TO_IDENTIFY = 1;
 
 export type Membership = UserLoyaltyClub & { isExpired: boolean };
@@ -25,13 +25,15 @@ export interface ClubView {
   /** Whether the shopper can renew their expired membership. */
   renewal: boolean;
   modeSwitch: boolean;
-  /** A picture that asks the member to identify with the card. A tap on it shows the fields for that. */
+  /**
+   * Whether a picture asks the member to identify themselves with their card. A tap on it shows the fields for that.
+   */
   banner: boolean;
   /** Whether the form searches for an existing membership. Otherwise, it registers a new member. */
   looksUp: boolean;
   lookupFields: boolean;
   registration: boolean;
-  /** If these fields are missing, the provider's own page asks for the data. */
+  /** Whether the form has fields for a new member's data. Some providers ask for this data on a page of their own. */
   registrationFields: boolean;
   submit: boolean;
   captcha: boolean;

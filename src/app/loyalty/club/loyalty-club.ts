@@ -143,8 +143,8 @@ export class LoyaltyClubCtrl implements OnInit {
       if (root.preventHistoryBack === backToClubs) root.preventHistoryBack = false;
     });
     void this.open();
-    // The shopper may have become a member since the account was loaded, through an order, on another device or at the
-    // club itself.
+    // Reloads the account, because the shopper may have become a member since it was loaded: through an order, on
+    // another device or at the club itself.
     if (!this.loggedIn) return;
     quietly(this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.applyMembership()));
   }
@@ -325,7 +325,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected async addRenewalToCart(): Promise<void> {
     this.inProgress = true;
-    // The shopper has already been told of a failure.
+    // Ignores errors, because the shopper has already been told of them.
     await quietly(this.expiry.addRenewalToCart(this.userLoyaltyClub!, this.loyaltyClubDriver!));
     this.inProgress = false;
   }
@@ -345,8 +345,8 @@ export class LoyaltyClubCtrl implements OnInit {
         if (showsClubs && this.wanted === driver) await this.openClubs();
       }
     } catch (failure) {
-      // The shopper has been told of the failure. If there was no response, they may be a member all the same, so
-      // reloads the account.
+      // The shopper has already been told of the failure. Without a response, they may be a member all the same, so the
+      // account is reloaded.
       if (isOutage(failure)) await quietly(this.user.getUserSettings(true, { fireAndForgot: true }));
     }
     this.applyMembership();
@@ -354,8 +354,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private async checkAndConnectCard(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
-    // This makes the form show the captcha from now on. If the shopper can also join the club, it would hide that
-    // choice.
+    // Makes the form show the captcha from now on. In clubs that shoppers can also join, this would hide the switch
+    // between joining and connecting a card.
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;
@@ -373,8 +373,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   /**
-   * Confirms a membership that the shopper has begun on the provider's page, if it isn't confirmed yet. Shows no
-   * failures, because the shopper hasn't asked for this.
+   * Confirms a membership for which the shopper has registered on the provider's page, if it isn't confirmed yet. Shows
+   * no failures, because the shopper hasn't asked for this.
    */
   private async confirm(): Promise<void> {
     const driver = this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === CLUB_365);
@@ -403,7 +403,10 @@ export class LoyaltyClubCtrl implements OnInit {
     this.lookupData[key] ||= card;
   }
 
-  /** Fills in the registration form from the shopper's account. */
+  /**
+   * Fills in the registration form from the shopper's account. If the URL asks for this form, also reports that to
+   * analytics.
+   */
   private prefillRegistration(): void {
     if (this.state.params['showRegistrationForm']) this.dataLayer.recordButtonClick('Show loyalty club');
     const { id, email, firstName, lastName, addresses, dateOfBirth, gender } = this.userData;

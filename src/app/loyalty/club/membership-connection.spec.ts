@@ -70,7 +70,7 @@ const withOrder: LoyaltyDriver = {
 };
 const registerData = { FirstName: 'Dana', branchId: 2, retailerLoyaltyClubDriverId: 11 };
 
-it('puts a membership that costs money into the cart, and opens the home screen', async () => {
+it('puts a membership that is sold as a product into the cart, and opens the home screen', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
   await connection.register(withOrder, { FirstName: 'Dana' }, true);
   expect(log).toEqual([
@@ -92,7 +92,7 @@ it('adds no membership to the cart if the back end has no default club', async (
   expect(log).toEqual(['GET loyalty', 'says No default loyalty club found']);
 });
 
-it('welcomes a new member after they have added the club’s credit card, but not without one', async () => {
+it('welcomes a shopper as a member only if they have added the club’s credit card', async () => {
   const { connection, log, settings } = start();
   const driver = { id: 15, clientConfig: { text: { postActivationLabel: 'Welcome' } } };
   await connection.addClubCard(driver);
@@ -103,9 +103,9 @@ it('welcomes a new member after they have added the club’s credit card, but no
 });
 
 it.each([
-  ['welcomes the new member', Promise.resolve(), 2, ['loyaltyClubRegistration', 'says Welcome']],
-  ['shows no message if the provider has no new membership', Promise.resolve(), null, []],
-])('after the provider’s page has closed, %s', async (_, closing, loyaltyVerificationStatus, told) => {
+  ['welcomes the shopper if they have joined there', Promise.resolve(), 2, ['loyaltyClubRegistration', 'says Welcome']],
+  ['shows no message if the shopper hasn’t joined there', Promise.resolve(), null, []],
+])('after the provider’s registration page has closed, %s', async (_, closing, loyaltyVerificationStatus, told) => {
   const { connection, log, settings } = start({}, closing);
   settings.loyaltyClubs = [{ loyaltyClubDriverId: 4, loyaltyVerificationStatus }];
   const text = { registrationCompletedSuccessfully: 'Welcome' };

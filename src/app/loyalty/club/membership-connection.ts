@@ -91,7 +91,7 @@ export class MembershipConnection {
 
   /**
    * Registers the shopper with the club. Returns whether they want to see the list of clubs next. Rejects after a
-   * failure, which the shopper has already been told.
+   * failure, of which the shopper has already been told.
    */
   async register(driver: LoyaltyDriver, values: LoyaltyValues, isValid: boolean): Promise<boolean> {
     this.dataLayer.recordButtonClick('Register club membership');
@@ -210,7 +210,7 @@ export class MembershipConnection {
   private async runBeforeReload(work: () => Promise<void>): Promise<void> {
     const reload = this.session.holdBackReload();
     await work().finally(reload);
-    // A second card doesn't reload the app, but may change the prices, so reads the cart again.
+    // If the app isn't about to reload, loads the cart again, because a second club card may have changed the prices.
     if (!this.session.isReloading) quietly(this.cart.init());
   }
 }

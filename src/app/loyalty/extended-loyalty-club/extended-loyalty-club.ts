@@ -114,7 +114,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   protected loggedIn = !!this.session.getUserLoginData();
   /** Whether the shopper creates an account for the shop together with the membership. */
   protected isNewShopper = false;
-  /** Whether the account is loading. The form is hidden until then, because the shopper may already be a member. */
+  /** Whether the account is loading. Meanwhile, the form is hidden, because the shopper may already be a member. */
   protected isReading = false;
   private reloadLater?: () => void;
 
@@ -138,7 +138,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       // Allows the reload that the new card causes. It was held back, so that the shopper could see the card first.
       this.reloadLater?.();
     });
-    // A guest may log in while this screen is open, and may already be a member.
+    // Starts again after a login, because a guest who logs in on this screen may already be a member.
     const restartAfterLogin = () => {
       if (this.register.isRunning) return;
       this.loggedIn = true;
@@ -207,7 +207,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
 
   protected readonly register = task(async () => {
     this.isNewShopper = !this.loggedIn;
-    // Holds back the reload that the new card causes until the shopper leaves this screen.
+    // Until the shopper leaves this screen, holds back the reload that the new card causes.
     this.reloadLater ??= this.session.holdBackReload();
     const isPremium = this.loyalty.isLoyaltyPremiumPackageEnabled();
     const showSuccess = () => {
@@ -237,8 +237,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   /**
-   * Creates an account with the membership, and logs in. Returns whether the shopper is a member now. If they had an
-   * account before, they may only be logged in.
+   * Creates an account together with the membership, and logs the shopper in. If they already had an account, they may
+   * only be logged in, so returns whether they are a member now.
    */
   private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;

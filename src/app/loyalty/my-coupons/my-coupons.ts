@@ -146,7 +146,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;
-    // The rest needs all coupons. A search or a filter may have left out some that are in the cart.
+    // The code below needs all coupons, but a search or a filter may have left out some.
     if (this.searched || this.hasActiveFilters) return;
     this.all = coupons;
     this.shopperCoupons.setGlobalCouponRedemptions(coupons);

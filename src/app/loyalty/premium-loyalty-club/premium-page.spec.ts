@@ -16,13 +16,13 @@ const legal = (link: string) => ({ type: 10, isActive: true, content: { link } }
 const loyaltyPageDesign = { 0: [legal('first'), legal('second')], 7: [legal('of members')] };
 
 it.each([
-  ['shows non-members each legal text of their own design', {}, ['first', 'second']],
+  ['shows non-members all legal texts of their version of the page', {}, ['first', 'second']],
   [
-    'shows members the legal text from the design for non-members',
+    'shows members the same legal text as non-members',
     { id: 5, loyaltyClubs: [{ loyaltyClubDriverId: 4, loyaltyClubId: 7 }] },
     ['first'],
   ],
-])('%s', async (_name, settings, texts) => {
+])('the premium page of a club %s', async (_name, settings, texts) => {
   const provide = (token: unknown, useValue: object = {}) => ({ provide: token, useValue });
   TestBed.configureTestingModule({
     providers: [
@@ -38,6 +38,6 @@ it.each([
   const page = TestBed.inject(PremiumPage);
   await page.load(4);
   expect(page.components.map(({ content }) => content?.link)).toEqual(texts);
-  // There is no request for coupons, so there must be no placeholder for them either.
+  // Without a request for coupons, there must be no placeholder for them.
   expect(page.personalCoupons).toEqual([]);
 });

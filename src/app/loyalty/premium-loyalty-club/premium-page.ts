@@ -66,7 +66,7 @@ export class PremiumPage {
   private isAsking = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
-  /** The request for the points that the member has earned and redeemed. It is kept, so that it is sent only once. */
+  /** The request for the points that the member has earned and redeemed. It is stored, so that it is sent only once. */
   private history?: Promise<LoyaltyMonth[]>;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -226,7 +226,8 @@ export class PremiumPage {
 
   async openAccumulationRedemptionDialog({ content = {} }: PageComponent): Promise<void> {
     const { membership } = this;
-    // If the history couldn't be loaded, the shopper has been told. An empty dialog would say that there is no history.
+    // After a failure, opens no dialog, because an empty one would say that there is no history. The shopper has
+    // already been told.
     const months = membership && (await this.loadForDialog(() => this.loadHistoryOnce(membership)));
     if (!months) return;
     const load = () =>
@@ -251,7 +252,7 @@ export class PremiumPage {
   private async loadForDialog<T>(find: () => Promise<T>): Promise<T | undefined> {
     if (this.isAsking) return undefined;
     this.isAsking = true;
-    // Shows the loading indicator itself, because the request may have been sent before the tap.
+    // Shows the loading indicator from the tap on, even if the request was sent earlier.
     const answer = await quietly(find().finally(this.loading.showLoading(null)));
     this.isAsking = false;
     return this.destroyRef.destroyed ? undefined : answer;

@@ -13,7 +13,7 @@ import { EnLanguage } from '../../translations/languages';
 import type { HomepageCard } from '../types';
 import { QvPointRedemption } from './qv-point-redemption';
 
-/** Removes all white space, because elements have gaps between them that aren't text. */
+/** Removes all white space, because the text has none where elements are only separated by a gap. */
 const compact = (text: string) => text.replace(/\s+/g, '');
 const said = (en: string) => ({ text: { en } });
 const buttons = { loyaltyCouponsBtn: { isActive: true, ...said('coupons') } };
@@ -124,5 +124,5 @@ it.each([
   },
 );
 
-it('the loyalty card on the home screen isn’t shown if it is off', async () =>
+it('the loyalty card on the home screen isn’t shown if the retailer has switched it off', async () =>
   expect(await show(undefined, false)).toBe(''));

@@ -53,7 +53,7 @@ export class QvPointRedemption {
   protected readonly loyalty = inject(Loyalty);
   protected readonly joining = NON_REGISTERED;
   protected visitor?: Visitor;
-  /** Whether it is still unknown if there is a card. Until then, a placeholder is shown. */
+  /** Whether the data for the card is still loading. Meanwhile, a placeholder is shown. */
   protected isLoading = true;
   /**
    * Number of the latest `load`. Results of earlier ones are ignored, because the shopper may have logged in or out.
@@ -149,7 +149,7 @@ export class QvPointRedemption {
     if (user && !user.id) return undefined;
     if (!user?.loyaltyClubs?.length) {
       const driver = loyalty.getRetailerClubDriver();
-      // Takes the club with the lowest id, because numeric keys are in ascending order.
+      // This is the club with the lowest id, because objects list numeric keys in ascending order.
       const [club] = Object.values((driver && driver.clientConfig?.loyaltyClubs) || {});
       return driver && club ? { user, driver, club, isMember: false, points: 0 } : undefined;
     }

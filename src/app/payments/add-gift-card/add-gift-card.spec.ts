@@ -73,7 +73,7 @@ function open({
   return { element, press, type, isOffered, answer, amounts, names, hide, getGiftCardBalance };
 }
 
-it('a card can’t be redeemed for more than the other cards leave to pay', async () => {
+it('a gift card can’t pay more than what other gift cards leave to pay', async () => {
   const { press, type, isOffered, element, amounts } = open();
   await press('BUYME');
   await type('[name=number]', '1080');
@@ -92,7 +92,7 @@ it('a card can’t be redeemed for more than the other cards leave to pay', asyn
   expect(amounts()).toEqual({ 24: 90, 34: 10 });
 });
 
-it('requests the balance by card number and CVV, and suggests the amount that loyalty points leave to pay', async () => {
+it('requests a gift card’s balance, and suggests an amount that loyalty points don’t already pay', async () => {
   const { press, type, getGiftCardBalance, element } = open({ usedCashback: 30 });
   await press('Nofshonit');
   await type('[name=number]', '12a');
@@ -104,7 +104,7 @@ it('requests the balance by card number and CVV, and suggests the amount that lo
   expect(element.querySelector<HTMLInputElement>('amount-field input')!.value).toBe('70');
 });
 
-it('ignores a balance if the card number has changed meanwhile, and suggests a retry after an outage', async () => {
+it('ignores the balance of a gift card if the shopper has changed the card number meanwhile', async () => {
   const { press, type, isOffered, element, getGiftCardBalance } = open();
   let answer!: (balance: { balance: number; token: string }) => void;
   getGiftCardBalance.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
@@ -120,7 +120,7 @@ it('ignores a balance if the card number has changed meanwhile, and suggests a r
   expect(element.querySelector('[role=alert]')!.textContent).toContain('Please try again');
 });
 
-it('while the request for one card gets no response, another card can be checked', async () => {
+it('the shopper can check a second gift card before the response for the first one arrives', async () => {
   const { press, type, isOffered, element, getGiftCardBalance } = open();
   getGiftCardBalance.mockReturnValueOnce(new Promise(() => undefined));
   await press('BUYME');
@@ -135,7 +135,7 @@ it('while the request for one card gets no response, another card can be checked
 
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
-it('hides “Continue to checkout” while a checked card isn’t redeemed, unless the shopper closes its section', async () => {
+it('hides “Continue to checkout” until the shopper redeems a checked gift card or closes its section', async () => {
   const { press, type, isOffered } = open({ redeemed: buyMe });
   const canGoOn = () => isOffered('Continue to checkout');
   await press('Yours Club');
@@ -147,7 +147,7 @@ it('hides “Continue to checkout” while a checked card isn’t redeemed, unle
   expect(canGoOn()).toBe(true);
 });
 
-it('closing the dialog cancels the removal of a card', async () => {
+it('closing the dialog undoes the removal of a gift card', async () => {
   const { press, hide, answer } = open({ redeemed: buyMe });
   await press('BUYME');
   await press('Remove card');
@@ -155,7 +155,7 @@ it('closing the dialog cancels the removal of a card', async () => {
   expect([hide.mock.calls.length, answer()]).toEqual([1, undefined]);
 });
 
-it('closing the dialog keeps a card from its provider’s page, and restores a removed card for the rest of the total', async () => {
+it('closing the dialog keeps a gift card that was entered on its provider’s page', async () => {
   const { press, type, amounts, element } = open({ redeemed: buyMe });
   await press('BUYME');
   await press('Remove card');
@@ -169,7 +169,7 @@ it('closing the dialog keeps a card from its provider’s page, and restores a r
   expect(amounts()).toEqual({ 18: 75, 34: 25 });
 });
 
-it('shows only the kinds of gift cards in the retailer’s settings, in the same order', () => {
+it('offers only the gift cards from the retailer’s settings, in the same order', () => {
   expect(open({ settings: { giftCardOrders: '18,99,34' } }).names()).toEqual(['Max Gift Card', 'BUYME']);
 });
 
@@ -177,7 +177,7 @@ it.each([
   [69, 69, false],
   [70, 70, true],
   [71, 73, true],
-])('shows a legal text of %i characters with a length of %i (can be expanded: %s)', (length, shown, isLong) => {
+])('shortens legal texts of more than 70 characters (%i become %i, can be expanded: %s)', (length, shown, isLong) => {
   expect([shortenLegalText('x'.repeat(length)).short.length, shortenLegalText('x'.repeat(length)).isLong]).toEqual([
     shown,
     isLong,

@@ -96,8 +96,8 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /**
-   * Whether the selected card could be redeemed, but isn't yet. The button "Continue to checkout" is hidden then,
-   * because the shopper may not have seen the button "Redeem".
+   * Whether the selected card could be redeemed, but isn't yet. In that case, the button "Continue to checkout" is
+   * hidden, because the shopper may not have seen the button "Redeem".
    */
   protected get isRedeemPending(): boolean {
     return !!this.selectedGiftCard && !this.isDisableRedeemBtn(this.selectedGiftCard);
@@ -194,14 +194,13 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /**
-   * Closes the dialog without changes, unless a card was added on its provider's page. The provider knows of that card
-   * already, so it has to pay. In that case, keeps all redeemed cards, and restores the removed ones as far as there is
-   * something left to pay.
+   * Closes the dialog without changes, unless a card was entered on its provider's page. That card has to pay, because
+   * its provider already knows of it. So all redeemed cards are kept, and the removed ones pay what is left.
    */
   protected close(): void {
     if (!Object.values(this.redeemed).some(({ methodId }) => isEnteredOnPage(methodId))) return this.dialog.hide();
     for (const card of Object.values(this.removed)) {
-      // Another card may pay that part of the order now.
+      // Another card may now pay a part of what this one has paid.
       const amount = Math.min(card.amount, this.balanceToBePayed);
       if (amount > 0) this.redeemed[card.methodId] = { ...card, amount };
     }

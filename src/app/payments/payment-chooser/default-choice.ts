@@ -2,8 +2,8 @@ import type { CreditCard, PaypalAccount, UserSettings } from '../../account/type
 import type { PaymentDetails } from '../types';
 
 /**
- * Returns the card to preselect: the one chosen before, or else the loyalty club's card even if it isn't active yet,
- * the default card, or any active card.
+ * Returns the credit card to preselect. The card chosen before comes first, then the loyalty club's card even if it
+ * isn't active yet, then the default card, then any active card.
  */
 export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): CreditCard | undefined {
   return (

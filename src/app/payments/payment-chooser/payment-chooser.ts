@@ -150,8 +150,8 @@ export class PaymentChooser implements OnInit {
   /**
    * Returns what keeps the shopper from continuing to the next step, or undefined. Returns a promise if a promo code
    * still has to be checked, or while a request for loyalty points is in progress. Rejects if points couldn't be
-   * redeemed or taken back; the shopper has been told so. If that request gets no response in time, the shopper may
-   * continue.
+   * redeemed or taken back, of which the shopper has already been told. If the request for points gets no response in
+   * time, the shopper may continue.
    */
   findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
     const find = () => {
@@ -303,7 +303,8 @@ export class PaymentChooser implements OnInit {
     const details = this.paymentDetails();
     const { userCashbackLoyalty: membership, activeCashbackLoyalty: club } = details;
     if (!membership || !club) return Promise.resolve();
-    // If a balance is known, it stays visible until a new one arrives. A parallel request may have loaded it, too.
+    // If a balance is known, it stays visible until a new one arrives. This is checked again after a failure, because
+    // another request may have loaded the balance in the meantime.
     const arePointsKnown = () => details.userCashbackLoyalty?.points !== undefined;
     if (!arePointsKnown()) details.pointsBalance = 'asked';
     const options = { hideError: true, ownLoading: true };
@@ -319,10 +320,7 @@ export class PaymentChooser implements OnInit {
     ));
   }
 
-  /**
-   * Notes that the balance of points couldn't be loaded. Points can't pay then, because the token that comes with the
-   * balance is missing.
-   */
+  /** Marks the balance of points as failed to load. Points can't pay without the token that comes with the balance. */
   private markPointsFailed(): void {
     Object.assign(this.paymentDetails(), { pointsBalance: 'failed', isUsedCashbackPoints: false });
   }

@@ -54,7 +54,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
 
 afterEach(() => vi.useRealTimers());
 
-it('hides the frame while the shop’s own page redirects to the provider, but not longer than a minute', async () => {
+it('hides the frame for at most a minute while its page redirects to the payment provider', async () => {
   const { load, isShown, lower, fixture } = open();
   await load(location.origin);
   expect(isShown()).toBe(false);
@@ -81,7 +81,7 @@ it.each([
   expect(dialog.lower).toHaveBeenCalledTimes(1);
 });
 
-it('hides the dialog’s “Close” button when a page with its own cancel button reports that it has loaded', async () => {
+it('hides the dialog’s “Close” button when a page with its own cancel button has loaded', async () => {
   const { element, load, isShown } = open({ paymentMethodId: EBT, isHideCancelIconBtn: true });
   const close = () => element.querySelector('[aria-label="Close"]');
   expect(close()).not.toBeNull();
@@ -98,7 +98,7 @@ it.each([
   { paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
   { paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
   { paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
-])('shows $closes alert(s) if method $paymentMethodId loads $failure', async ({ paymentMethodId, failure, closes }) => {
+])('errors close only EBT pages (method $paymentMethodId: $failure)', async ({ paymentMethodId, failure, closes }) => {
   const { load, hide, alert } = open({ paymentMethodId });
   await load(location.origin, `<pre>no "status" here</pre><pre>${failure}</pre>`);
   expect(hide).toHaveBeenCalledTimes(closes);
@@ -126,7 +126,7 @@ it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
     [],
   ],
   ['a gift card without texts in the settings', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
-])('shows the right texts above the page for %s', (_what, options, settings, shown, hidden) => {
+])('shows the retailer’s or the app’s texts above the page for %s', (_what, options, settings, shown, hidden) => {
   const { text } = open(options, settings);
   for (const part of shown) expect(text()).toContain(part);
   for (const part of hidden) expect(text()).not.toContain(part);

@@ -68,7 +68,7 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   private pages = 0;
 
   readonly options = input.required<IFrameOptions>();
-  /** Resolves when the shopper is done with the page. The dialog closes then. */
+  /** Resolves when the shopper is done with the page, which closes the dialog. */
   readonly finished = input.required<Promise<void>>();
 
   protected iFrameUrl!: SafeResourceUrl;

@@ -67,8 +67,8 @@ export class EbtPayment implements OnInit {
   }
 
   ngOnInit(): void {
-    // The amounts are kept if the shopper opens another payment method and returns. Without the ticks, they would be
-    // charged unnoticed.
+    // The amounts stay if the shopper opens another payment method and returns. So the boxes have to be ticked again,
+    // because otherwise the amounts would be charged unnoticed.
     this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
     this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
     this.updateLimits();
@@ -84,8 +84,8 @@ export class EbtPayment implements OnInit {
   }
 
   /**
-   * Sets the amounts after a tick: food stamps and cash benefits each pay their whole share of the additional price, or
-   * nothing. What food stamps pay isn't paid again by cash benefits.
+   * Sets the amounts when the shopper ticks a box: food stamps and cash benefits each pay their whole share of the
+   * additional price, or nothing. What food stamps pay isn't paid again by cash benefits.
    */
   protected setAmountsByTicks(): void {
     const { useSnap, useCash } = this.useEbtBalance;
