@@ -98,10 +98,10 @@ it.each([
 });
 
 it.each([
-  ['tomorrow, seen on the day before', '2026-03-02T03:00:00Z', [false, true]],
-  ['today, seen in the morning', '2026-03-02T12:00:00Z', [true, false]],
-  ['today, seen half an hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
-])('tells by the shop’s calendar whether a late delivery comes today or tomorrow: %s', async (_, now, isDue) => {
+  ['on the day before', '2026-03-02T03:00:00Z', [false, true]],
+  ['in the morning of that day', '2026-03-02T12:00:00Z', [true, false]],
+  ['half an hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
+])('uses the shop’s calendar to tell whether a delivery comes today or tomorrow (%s)', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });

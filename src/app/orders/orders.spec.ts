@@ -7,9 +7,9 @@ import { Orders } from './orders';
 import type { Order } from './types';
 
 it.each([
-  ['no failure if the order is cancelled all the same', 4, false],
-  ['a failure if the order isn’t cancelled', 1, true],
-])('reports a failed cancellation only if the order isn’t cancelled: %s', async (_name, statusId, isTold) => {
+  ['cancelled all the same', 4, false],
+  ['not cancelled', 1, true],
+])('reports a failed cancellation only if the order isn’t cancelled (%s)', async (_name, statusId, isTold) => {
   const request = async ({ url }: { url: string }) => (url.endsWith('/_cancel') ? Promise.reject({}) : { statusId });
   const dialog = ({ inputs }: { inputs: { cancel: () => Promise<void> } }) => inputs.cancel();
   TestBed.configureTestingModule({

@@ -41,9 +41,9 @@ afterEach(() => onDevice.removeItem('zentaroBranchId'));
 
 it.each([
   ['doesn’t reload if nothing changes', [2], [2], []],
-  ['reloads when their own branch reopens, but not during an order', [2], [1, 2], [false]],
-  ['reloads when the other branch closes as well, even during an order', [2], [], [true]],
-])('while the shopper’s own branch is closed and they are in another one, the app %s', (_, before, after, starts) => {
+  ['reloads when that branch reopens, but not during an order', [2], [1, 2], [false]],
+  ['reloads when the current branch closes, too, even during an order', [2], [], [true]],
+])('while the shopper’s own branch is closed, the app %s', (_, before, after, starts) => {
   config.retailer = retailerWith(...before);
   Object.assign(retailer, { latestSettings: retailerWith(...after) });
   TestBed.inject(Events).emit('retailer.renewed', retailer.latestSettings!);

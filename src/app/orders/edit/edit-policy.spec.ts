@@ -62,7 +62,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['registered, with allowUpdateOrder', byStatus, { statusId: REGISTERED }, false],
   ['new, but has a charged aisle', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
   [
-    'in its slot, but before the hour that is set as maxHourForOrderUpdate',
+    'in its slot, but before the hour in maxHourForOrderUpdate',
     { ...byHours, maxHourForOrderUpdate: '15' },
     { shippingTimeFrom: at('13:00') },
     true,

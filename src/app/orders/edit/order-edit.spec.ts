@@ -105,21 +105,12 @@ it('an edit goes on if the back end refuses to end it', async () => {
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['after a refusal, the shopper’s own cart is back', { reopen: [409] }, { [RICE]: 10 }],
-  ['without a response, the shopper’s own cart is back', { reopen: [-1] }, { [RICE]: 10 }],
-  [
-    'if only the order can’t be loaded, the shopper’s own cart is back',
-    { 'users/:uid/orders/4': [0, 500] },
-    { [RICE]: 10 },
-  ],
+  ['the shopper’s own cart is back (refused)', { reopen: [409] }, { [RICE]: 10 }],
+  ['the shopper’s own cart is back (no response)', { reopen: [-1] }, { [RICE]: 10 }],
+  ['the shopper’s own cart is back (order not loaded)', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
   // The back end has begun the edit, although its response was lost.
-  [
-    'without a response, and if the edit can’t be cancelled, the edit goes on',
-    { reopen: [-1], cancelEdit: [500] },
-    { [MILK]: 2, [BREAD]: 1 },
-    4,
-  ],
-])('recovers from a failed request to edit an order: %s', async (_name, failing, amounts, editOrderId) => {
+  ['the edit goes on if it can’t be cancelled', { reopen: [-1], cancelEdit: [500] }, { [MILK]: 2, [BREAD]: 1 }, 4],
+])('after a failed request to edit an order, %s', async (_name, failing, amounts, editOrderId) => {
   const device = await startWithCart();
   Object.assign(device.backEnd.failing, failing);
   await expect(device.edit.askAndBeginEdit(device.backEnd.order)).rejects.toBeDefined();
@@ -152,10 +143,10 @@ it('if the login expires during an edit, the next login keeps what was added as 
 });
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
-  ['in the same cart, after the edit was given up here', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
-  ['in the same cart, if the shopper’s own cart is gone', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
+  ['the edit was given up here', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
+  ['the shopper’s own cart is gone', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
-    'in the shopper’s own cart, if that still exists',
+    'the shopper’s own cart still exists',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -163,7 +154,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
     ],
     { [RICE]: 11, [APPLES]: 3 },
   ],
-])('keeps the products in the cart when the app starts after an edit: %s', async (_name, note, carts, amounts) => {
+])('keeps the products in the cart when the app starts after an edit (%s)', async (_name, note, carts, amounts) => {
   const backEnd = new BackEnd();
   for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
   localStorage.setItem('serverCartId', '8');

@@ -187,8 +187,8 @@ it('a tab that joins the edit of another tab stores which products don’t belon
 
 it.each([
   ['the cart in which another tab is editing an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
-  ['a new cart, not into the one in which another device is editing an order', 99, { [APPLES]: 1 }],
-])('after the shopper’s own cart was ordered, the next product goes into %s', async (_, id, amounts) => {
+  ['a new cart, not the one in which another device is editing an order', 99, { [APPLES]: 1 }],
+])('after an order, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await startWithCart();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });

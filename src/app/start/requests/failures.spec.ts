@@ -117,7 +117,7 @@ it.each([
   { why: 'a guest', data: null, does: 'alerts' },
   { why: 'a logged-out shopper', login: 'ended', data: null, does: '' },
   { why: 'a logged-out shopper, with a text', login: 'ended', data: { error: 'Wrong password' }, does: '' },
-] as const)('a 401 response for $why has only these effects: “$does”', async ({ data, does, ...more }) => {
+] as const)('a 401 response for $why has only these effects: $does', async ({ data, does, ...more }) => {
   const { fail, reload, session } = setUp();
   const alerts = await fail(data, { status: 401, ...more });
   const done = [
