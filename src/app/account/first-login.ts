@@ -42,8 +42,8 @@ export class FirstLogin {
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
       if (!isUntold) throw failure;
-      // Shows why `make` was refused. But if the login got no response, shows that instead, because it is still unknown
-      // whether the earlier attempt has worked.
+      // Shows why `make` was refused. If the login got no response, shows that outage instead, because it is still
+      // unknown whether the earlier attempt has worked.
       this.showAndThrow(isOutage(failure) ? failure : refusal);
     });
     this.halfwayEmail = undefined;

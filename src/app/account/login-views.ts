@@ -98,7 +98,7 @@ export class LoginViews {
   }
 
   protected switchTo(view: LoginOrRegisterScreen): void {
-    // The code was accepted, or isn't needed any more.
+    // When the view for the code closes, the code was accepted or isn't needed any more.
     if (this.current === ENTER_CODE_TO_VALIDATE) inTab.removeItem(SENT_CODE_KEY);
     this.current = view;
     focusFirstField();
@@ -110,7 +110,7 @@ export class LoginViews {
  * disappeared with the old view.
  */
 function focusFirstField(): void {
-  // A tab that was tapped is still visible, and keeps the focus.
+  // If the shopper has tapped one of the dialog's tabs, that tab keeps the focus.
   if (document.activeElement?.matches('qv-dialog-container [role=tab]')) return;
   setTimeout(() => {
     const dialog = [...document.querySelectorAll<HTMLElement>('qv-dialog-container')].at(-1);

@@ -106,7 +106,7 @@ export class Session {
    */
   signingOn?: Promise<void>;
   private isSigningOn = false;
-  /** Whether the login from a link is in progress. The next failure isn't shown then. */
+  /** Whether the login from a link is in progress. If so, the next failure isn't shown. */
   isSSOLoginInProgress = false;
   /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;

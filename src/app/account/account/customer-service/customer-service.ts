@@ -74,7 +74,7 @@ export class CustomerService implements OnInit {
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
     const own = retailer?.timeZoneOffset ?? built;
-    // The offset in the settings may have the wrong sign. If so, the two offsets add up to an hour at most.
+    // The offset in the settings may have the wrong sign. This is so if the two offsets almost cancel out.
     return moment ? toShopTime(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 

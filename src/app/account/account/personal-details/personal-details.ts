@@ -152,8 +152,8 @@ export class PersonalDetails implements OnInit {
   }
 
   /**
-   * Returns only the values that the shopper has changed, because another tab may have saved newer ones of the others.
-   * If a value is invalid, shows the problem and returns undefined.
+   * Returns only the values that the shopper has changed, because the others may be out of date. If a value is invalid,
+   * shows the problem and returns undefined.
    */
   async validateAndGetChanges(): Promise<Partial<Profile> | undefined> {
     const { password, confirmPassword } = this.userSettings;
