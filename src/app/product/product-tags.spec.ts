@@ -50,17 +50,17 @@ it('loads a tag again after a failed request, but only after a minute', async ()
 });
 
 it.each([
-  { has: 'two tags', relations: [relation(3), relation(7)], expected: 3 },
-  { has: 'a preferred tag', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
-  { has: 'no icon for lists', relations: [relation(3, { showIconOnProductPageOnly: true })], expected: undefined },
-  { has: 'only a landing page’s tag', relations: [relation(3, { typeId: 2 })], expected: undefined },
+  { tag: 'the first of two', relations: [relation(3), relation(7)], expected: 3 },
+  { tag: 'a preferred one first', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
+  { tag: 'none for product pages', relations: [relation(3, { showIconOnProductPageOnly: true })], expected: undefined },
+  { tag: 'none for landing pages', relations: [relation(3, { typeId: 2 })], expected: undefined },
   {
-    has: 'only excluded or inactive tags',
+    tag: 'none that is excluded or inactive',
     relations: [relation(3, { isGlobalRelation: true, isExcluded: true }), relation(4, { isActive: false })],
     expected: undefined,
   },
-  { has: 'its only icon last', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
-])('for a product with $has, its tile shows the tag $expected', async ({ relations, preferred, expected }) => {
+  { tag: 'the first with an icon', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
+])('chooses the tag that a product’s tile shows: $tag', async ({ relations, preferred, expected }) => {
   const { tags } = setUp();
   const one = product(1, {}, { productTagsData: relations });
   expect(tags.productMainTag(one, preferred)).toBeUndefined();

@@ -74,11 +74,11 @@ it('when a list is renamed twice, the second name stays even if the first reques
 });
 
 it.each([
-  [[false], 'List 1', true],
-  [[false, false], 'List 1', true],
-  [[true, false], 'New 1', true],
-  [[false, true], 'New 2', false],
-])('shows the stored name after requests that succeed (true) or fail (false): %j', async (sent, name, isEditing) => {
+  ['the only request fails', [false], 'List 1', true],
+  ['both requests fail', [false, false], 'List 1', true],
+  ['only the first of two succeeds', [true, false], 'New 1', true],
+  ['only the second of two succeeds', [false, true], 'New 2', false],
+])('shows the name that the back end has after renaming a list: %s', async (_case, sent, name, isEditing) => {
   const { rename, request, screen } = await open();
   for (const isSent of sent) request.mockImplementationOnce(async () => (isSent ? '' : Promise.reject({})));
   await Promise.all(sent.map((_, i) => rename(`New ${i + 1}`)));

@@ -19,20 +19,21 @@ it.each<[string, Special[], boolean, number | undefined]>([
   expect(chooseSpecial(specials, withCoupons)?.id).toBe(id);
 });
 
-it.each<[object, object | undefined, string, string?]>([
-  [{ type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 3 }, undefined, 'buy-x-sale', '3'],
-  [{ type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 3 }, kilo, 'buy-x-sale', '3Kg'],
-  [{ type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 1 }, kilo, 'fixed-sale'],
+it.each<[string, object, object | undefined, string, string?]>([
+  ['3 pieces for a price', { type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 3 }, undefined, 'buy-x-sale', '3'],
+  ['3 kg for a price', { type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 3 }, kilo, 'buy-x-sale', '3Kg'],
+  ['1 kg for a price', { type: BUY_X_IN_Y_PROMOTION, firstPurchaseTotal: 1 }, kilo, 'fixed-sale'],
   [
+    'a free gift for 2 pieces',
     { type: BUY_X_GET_Y_IN_PROMOTION, firstPurchaseTotal: 2, firstGift: { total: 0 } },
     undefined,
     'over-amount-sale',
     '2',
   ],
-  [{ type: BUY_X_GET_Y_IN_PROMOTION, firstGift: { total: 5 } }, undefined, 'fixed-sale'],
-  [{ type: DISCOUNT_TOTAL_PROMOTION }, undefined, 'discount-sale'],
-  [{}, undefined, 'fixed-sale'],
-])('for level %o and product %o, shows the icon %s and quantity %s', (firstLevel, product, kind, purchaseTotal) => {
+  ['a gift for a price', { type: BUY_X_GET_Y_IN_PROMOTION, firstGift: { total: 5 } }, undefined, 'fixed-sale'],
+  ['a discount on the total', { type: DISCOUNT_TOTAL_PROMOTION }, undefined, 'discount-sale'],
+  ['an unknown type', {}, undefined, 'fixed-sale'],
+])('a badge shows the icon and quantity of a special: %s', (_title, firstLevel, product, kind, purchaseTotal) => {
   const icon = saleIconKind({ id: 1, firstLevel }, false, product as never);
   expect([icon.class, icon.purchaseTotal]).toEqual([kind, purchaseTotal]);
 });
