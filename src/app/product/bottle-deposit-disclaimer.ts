@@ -16,6 +16,6 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
  */
 function closeUnlessOwnButton({ target }: Event): void {
   if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
-  // The product and its explanation may be on the screen twice.
+  // Closes all explanations, because the same product may be on the screen twice.
   for (const open of document.querySelectorAll('.bottle-deposit-disclaimer.active')) open.classList.remove('active');
 }

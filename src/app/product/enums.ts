@@ -1,4 +1,4 @@
-/** How a product is sold. The `soldBy` of a cart line is one of the names. */
+/** How a product is sold. The `soldBy` of a cart line is the name "Weight" or "Unit". */
 export const PRODUCT_DISPLAY = {
   WEIGHT: { id: 1, name: 'Weight' },
   UNIT: { id: 2, name: 'Unit' },

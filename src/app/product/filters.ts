@@ -35,8 +35,8 @@ export function salePrice(product: Displayed, isCase = false): number | undefine
 }
 
 /**
- * Returns the names of the unit in which a product's size is given. Pass them to `name`. `weighable` replaces the
- * default unit of weighable products.
+ * Returns the names of the unit in which a product's size is given. The function `name` picks the one in the current
+ * language. `weighable` replaces the default unit of weighable products.
  */
 export function unitNames(product: Displayed, weighable?: Names): Names {
   if (!product) return '';

@@ -32,7 +32,10 @@ export class QvProductTags {
     return productTags;
   });
   private withinDays?: Promise<ProductTag | undefined>;
-  /** The tags of the tiles, by product and preferred tags. `tag` is undefined while it is being looked for. */
+  /**
+   * The tags whose icons the tiles show, by product and preferred tags. `tag` is undefined while it is being looked
+   * for.
+   */
   private readonly mainTags = new Map<string, MainTag>();
 
   async getProductTags(

@@ -52,7 +52,7 @@ export class Offers {
     );
   }
 
-  /** With `useCache`, returns the categories that were loaded before, if there are any. */
+  /** Loads the categories of specials. With `useCache`, returns those that were loaded before, if there are any. */
   async getSpecialCategories(useCache = false): Promise<SpecialCategory[]> {
     if (useCache && this.categories.length) return this.categories;
     const url = '/v2/retailers/:rid/specials/categories';

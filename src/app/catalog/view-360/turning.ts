@@ -21,8 +21,8 @@ export const columnsTurnedAfter = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
 /**
- * Returns by how many columns the product keeps turning after a flick. `pixels` is how far the finger moved during the
- * last samples.
+ * Returns by how many columns the product keeps turning after a flick. `pixels` is how far the finger moved shortly
+ * before it was lifted.
  */
 export const columnsOfFlick = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
 

@@ -70,7 +70,10 @@ export class SmartListCtrl implements OnInit {
     void this.cart.setCartLineReplacements(this.items);
   }
 
-  /** Converts the suggested weight to pieces if the product is sold by the piece. Call this only once for each item. */
+  /**
+   * Converts the suggested weight to pieces if the product is sold by the piece. Call this only once for each item,
+   * because a second call would convert the quantity again.
+   */
   private convertSuggestedWeight(item: ListItem): void {
     const { product } = item;
     item.soldBy = undefined;

@@ -46,7 +46,7 @@ export class SpecialDetailsCtrl implements OnInit {
       name: 'Special Details Dialog',
       currentPurchase: 0,
       onChange: (isLoaded: boolean) => this.updateProgress(isLoaded),
-      // The special has ended. Opens its screen, which then leads to the current specials.
+      // The special has ended. Opens the special's own screen, which leads on to the current specials.
       onGone: () => void this.state.go('app.specials.special', { ssid: this.specialId() }),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
