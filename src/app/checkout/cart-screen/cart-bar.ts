@@ -59,7 +59,7 @@ export class CartBar {
     events.on('cart.update.complete', refresh, destroyed);
     events.on('cart.change', refresh, destroyed);
     refresh();
-    // Colleagues may have placed orders on the same credit.
+    // Loads the remaining credit again, because colleagues may have placed orders on the same credit.
     if (this.user.isCreditCustomer) void this.user.refresh();
   }
 
@@ -124,7 +124,7 @@ export class CartBar {
     return this.orders.orderInEdit?.branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
   }
 
-  /** Opens the dialog for another slot. If the shopper has typed a coupon code, adds the coupon first. */
+  /** Opens the dialog for changing the slot. If the shopper has typed a coupon code, adds the coupon first. */
   protected readonly editTimeSlot = task(async () => {
     if (!(await this.checkout.addPendingCoupon())) return;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id));

@@ -198,7 +198,7 @@ describe('the checkout button', () => {
     });
   });
 
-  it.each([false, true])('asks a guest to log in, and stays in the cart otherwise (cancelled: %s)', async givenUp => {
+  it.each([false, true])('asks a guest to log in instead of opening the checkout (cancelled: %s)', async givenUp => {
     const { went, goToLoginDialog } = await press({ isGuest: true, isLoginGivenUp: givenUp });
     expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
     await vi.waitFor(() => expect(sessionStorage.getItem('checkoutBegun')).toBeNull());

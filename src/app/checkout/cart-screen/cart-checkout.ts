@@ -45,7 +45,7 @@ declare module '../../frame/events' {
   }
 }
 
-/** Options of an update that the shopper sends from the dialog for another slot. */
+/** Options of an update that the shopper sends from the dialog for changing the slot. */
 export interface SlotUpdate {
   /** Whether the shopper opened the dialog to change the slot, not the products. */
   isChangeDeliveryTime?: boolean;
@@ -140,7 +140,7 @@ export class CartCheckout {
       // A personal code needs a login. If the shopper has cancelled the login, the next try asks for it again.
       const isLoginDue = isPersonalCode(couponCode.trim()) && !this.session.getUserLoginData();
       if (!answer) this.unknownCode = isLoginDue ? undefined : couponCode;
-      // The shopper may have typed another code meanwhile.
+      // Keeps another code that the shopper may have typed meanwhile.
       else if (couponCode === this.couponCode) this.couponCode = '';
       return answer === 'added';
     };
@@ -245,8 +245,8 @@ export class CartCheckout {
 
   /**
    * Checks whether all products and specials are still valid when the order is delivered. If not, opens the dialog for
-   * another slot, which lists what isn't valid, and returns false. Checks nothing if the retailer doesn't offer that
-   * dialog.
+   * changing the slot, which lists what isn't valid, and returns false. Checks nothing if the retailer doesn't offer
+   * that dialog.
    */
   private async checkDeliveryTime(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
@@ -274,7 +274,7 @@ export class CartCheckout {
 
   /**
    * Makes the last checks, then opens the checkout or updates the order being edited. `change` comes from the dialog
-   * for another slot, which has already dealt with products that aren't available in that slot.
+   * for changing the slot, which has already dealt with products that aren't available in that slot.
    */
   async openCheckoutOrUpdate(change?: SlotUpdate): Promise<void> {
     const { ageCheck, cart, events, orders, terms } = this;

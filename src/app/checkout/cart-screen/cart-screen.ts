@@ -319,7 +319,7 @@ export class CartCtrl {
    */
   private open(): void {
     const main = document.getElementById('main');
-    // A checkout may cover the cart, and has to open at its top.
+    // Don't scroll while a checkout covers the cart, because the checkout has to open at its top.
     if (!main || this.hasOpened || !this.sections.length || this.globals.current.name !== 'app.cart') return;
     this.hasOpened = true;
     const isAtEnd = !this.isNew && !this.edit.isOn;

@@ -49,7 +49,7 @@ export class UpdateFromCart {
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
 
-  /** The options of the update in progress, if it comes from the dialog for another slot. */
+  /** The options of the update in progress, if it comes from the dialog for changing the slot. */
   private change?: SlotUpdate;
 
   /**
@@ -72,7 +72,8 @@ export class UpdateFromCart {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    // In the dialog for another slot, the shopper hasn't seen this price, so a change of it doesn't stop the update.
+    // In the dialog for changing the slot, the shopper hasn't seen this price, so a change of it doesn't stop the
+    // update.
     const named = change ? undefined : price;
     if (!cvvUpdateConfirm || !isByCard) return this.sendUpdate(order, named);
     await closeUpdateDialog(this.events);
@@ -172,7 +173,7 @@ export class UpdateFromCart {
 
   private async handleFailure(failure: OrderFailure): Promise<void> {
     const leave = () => closeUpdateDialog(this.events);
-    // After an outage, the dialog for another slot stays open, so that the shopper can try again.
+    // After an outage, the dialog for changing the slot stays open, so that the shopper can try again.
     if (failure.response?.error || isSlotGone(failure)) await leave();
     await this.failed.explainOrEndEdit(failure, leave);
   }

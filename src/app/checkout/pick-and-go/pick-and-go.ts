@@ -61,8 +61,8 @@ export class PickAndGoCtrl {
   }
 
   /**
-   * Replaces the shopper's own cart with one for the store. Returns false if that has failed or the shopper has left
-   * the screen meanwhile.
+   * Switches from the shopper's own cart to a separate one for pick and go. Returns false if that has failed or the
+   * shopper has left the screen meanwhile.
    */
   private async startStoreCart(code: string): Promise<boolean> {
     this.orders.barcode = code;

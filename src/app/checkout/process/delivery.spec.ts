@@ -99,7 +99,7 @@ it.each([
   [303, { branchName: 'North' }, {}],
   [300, { addresses: [] }, undefined],
   [500, {}, { msg: 'Something went wrong' }],
-])('handles a failed request for slots according to its status ($0: $2)', async (statusCode, response, expected) => {
+])('tells the shopper why a request for slots failed (status $0: $2)', async (statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
 });
@@ -121,9 +121,9 @@ it.each([
 });
 
 it.each([
-  ['switches to the one that delivers to a typed address', false, 1, 0],
-  ['asks before the switch if the address was found by its zip code', true, 0, 1],
-])('if the retailer hides its branches, %s', async (_, lookup, passed, asked) => {
+  ['switches to it without asking (typed address)', false, 1, 0],
+  ['asks before switching to it (address found by zip code)', true, 0, 1],
+])('if a hidden branch delivers to the address, %s', async (_, lookup, passed, asked) => {
   const { delivery, pass } = await create({
     failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
     settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
@@ -157,7 +157,7 @@ it.each([
 it.each([
   ['stays', 1],
   ['leaves', 0],
-])('alerts about a too small order unless the shopper has left (shopper %s, alerts: %i)', async (_, told) => {
+])('alerts if the order is too small, unless the shopper has left (shopper %s, alerts: %i)', async (_, told) => {
   let answer!: () => void;
   const before = new Promise<void>(resolve => (answer = resolve));
   const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });
@@ -226,7 +226,7 @@ it.each<[string, Setup, boolean]>([
   expect([refusal, dialog.mock.calls.length]).toEqual(mayGoOn ? [undefined, 0] : [{}, 1]);
 });
 
-it('if several areas deliver to the address, uses the shopper’s current one, otherwise the first', async () => {
+it('uses the shopper’s current area if it delivers to the address, otherwise the first that does', async () => {
   const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const }));
   const { delivery, draft } = await create({ answer: { areas } });
   await delivery.getDeliveryTimes();

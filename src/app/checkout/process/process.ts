@@ -269,7 +269,8 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /** Adapts the checkout to the screen that has just opened, perhaps by the browser's buttons. */
   private handleScreenChange(name: string): void {
-    // Steps are reported to analytics when the cart is updated. The shopper may have left the last step before that.
+    // Steps are reported to analytics when the cart is updated. If the shopper has left the previous step before that,
+    // reports it now.
     if (!this.isCounted) this.reportStep();
     this.steps.step = undefined;
     this.isCounted = false;

@@ -38,7 +38,7 @@ it.each([
   ['shows an alert and stays if the current step has a problem', TIMES, PAYMENT, { msg: 'No' }, TIMES],
   ['opens an earlier step even if the current one has a problem', TIMES, ADDRESS, { msg: 'No' }, ADDRESS],
   ['opens the map even if the address step has a problem', ADDRESS, MAP, { msg: 'No' }, MAP],
-  ['shows an alert and stays even if the shopper skips steps', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
+  ['shows an alert and skips no steps if the current one has a problem', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
 ])('changing steps: %s', async (_, from, to, refusal, expected) => {
   const { go, at, alert } = await on(from, () => refusal);
   await go(to);
@@ -60,7 +60,7 @@ it('opens no other step until the current one is checked, then opens the next', 
 it.each([
   [undefined, PAYMENT],
   [{}, TIMES],
-])('a check that rejects stops the shopper only if it names a problem (%o: %s)', async (reason, expected) => {
+])('a failed check keeps the shopper in the step only if it names a problem (%o: %s)', async (reason, expected) => {
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
@@ -72,7 +72,7 @@ it.each([
   ['on credit', true, TIMES, 'nextView', SUMMARY],
   ['on credit', true, SUMMARY, 'previousView', TIMES],
   ['on credit', true, TIMES, 'previousView', ADDRESS],
-] as const)('credit customers skip the payment ($0, $3: $4)', async (_, isCreditCustomer, from, button, expected) => {
+] as const)('only credit customers skip payment ($0, $3: $4)', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
   steps.registerStep({});

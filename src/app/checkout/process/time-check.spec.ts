@@ -116,7 +116,7 @@ describe('if the cart has changed since the slot was chosen', () => {
   });
 });
 
-it('a check is outdated as soon as the cart changes', async () => {
+it('the check of a slot is outdated as soon as the cart changes', async () => {
   await check(regular);
   const timeCheck = TestBed.inject(TimeCheck);
   expect(timeCheck.isOutdated).toBe(false);

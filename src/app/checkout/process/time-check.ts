@@ -100,7 +100,7 @@ export class TimeCheck {
     const { specials, gifts } = endedGifts(changed, day);
     const total = isPricedForThen ? 'finalPriceForViewPotential' : 'finalPriceForView';
     const known = (await this.sales.coupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
-    // The others are gifts for which the back end knows no coupon, so there is nothing to show.
+    // Leaves out gifts for which the back end knows no coupon, because there is nothing to show.
     const coupons = known.filter(each => 'id' in each);
     const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);
     return { lines, specials, coupons, potentialCartTotal };

@@ -44,7 +44,7 @@ export class LatestOrder {
     if (sent && !this.find(orderId)) this.store({ ...sent, orderId });
   }
 
-  /** Returns the order with this id, if this device has sent it last. */
+  /** Returns the order with this id, if it is the last one that this device has sent. */
   find(orderId: number): SentOrder | undefined {
     return this.storedOrders.find(each => each.orderId === orderId);
   }

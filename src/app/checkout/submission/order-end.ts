@@ -88,7 +88,7 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.openConfirmation([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.reset();
-    // The last step has stored the entered details again when it closed.
+    // Removes the entered details again, because the last step has stored them when it closed.
     removeStoredDetails();
     await isNoted;
     void this.user.refresh();

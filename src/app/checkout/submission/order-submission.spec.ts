@@ -204,7 +204,7 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
   // These tokens are account and order numbers, which the next order uses again. So they aren't cancelled.
   ['a refused order on store credit', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
   ['a refused order of an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
-])('shows the failure after %s, and cancels an approved payment', async (_, answers, details, count, amount) => {
+])('shows the failure, and cancels any approved payment, after %s', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
   expect(cancelled).toEqual(amount && { payments: [expect.objectContaining({ token: 'token', amount })] });

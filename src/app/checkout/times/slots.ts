@@ -37,7 +37,8 @@ export function findChosenSlot(
   const isDay = (day: SlotDay) => !date || new Date(day.date).getTime() === date;
   const regular = days.find(each => isDay(each) && each.times?.some(isWanted));
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
-  // These slots belong to no particular day. An area may have no others.
+  // These slots belong to no particular day, so they count for the first one. An area may have only such slots, and no
+  // days.
   const express = hasFreeExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
   const special = [local[DELIVERY_WITHIN_HOURS], express, local[DELIVERY_WITHIN_DAYS]].find(isWanted);
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};

@@ -6,7 +6,7 @@ import { quietly } from '../../frame/quietly';
 import { closeUpdateDialog } from './close-update-dialog';
 import { SlotChange } from '../../orders/edit/slot-change';
 
-/** Updates the order being edited when the shopper confirms that in the dialog for another slot. */
+/** Updates the order being edited when the shopper confirms that in the dialog for changing the slot. */
 @Injectable({ providedIn: 'root' })
 export class UpdateOrderV2Service {
   private readonly checkout = inject(CartCheckout);

@@ -155,8 +155,8 @@ export class EditOrderTimeslotCtrl {
   }
 
   /**
-   * Calculates the cart for the chosen slot. If everything in it is available then, updates the order. If not, shows
-   * what isn't.
+   * Has the cart priced for the chosen slot. If all products and discounts are available in that slot, updates the
+   * order. If not, shows which aren't.
    */
   protected async confirm(): Promise<void> {
     const { dialog } = this;

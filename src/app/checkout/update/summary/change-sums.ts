@@ -52,7 +52,7 @@ export class ChangeSums {
     return this.orderSums.completeSums({ total, bill, payment: paymentDetails, ebt, isDelivery, isRememberCardsMode });
   }
 
-  /** The sums of the payment, which is only for what the order costs more than before. */
+  /** The sums of what has to be paid now: only the difference from what has been charged before. */
   get charged(): Sums {
     const { all, previousCharge } = this;
     return { ...all, bill: { ...all.bill, total: all.bill.total - previousCharge } };

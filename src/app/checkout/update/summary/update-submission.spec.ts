@@ -259,7 +259,7 @@ const ebt: PaymentDetails = {
   ebtCard: { id: 61, lastFourDigits: '6161' },
 };
 
-it('asks for a PIN for each part that an EBT card pays, and charges the rest to the credit card', async () => {
+it('asks for a PIN for each benefit of an EBT card, and charges the rest to the credit card', async () => {
   const { sent, released } = await submit({ details: ebt });
   expect(sent[0]).toMatchObject({
     newCartId: 9,

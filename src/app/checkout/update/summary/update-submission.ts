@@ -52,8 +52,8 @@ export class UpdateSubmission {
     if (ending?.is === 'given up' && !steps.checkOrderOrLeave()) return;
     if (ending?.is === 'refused' && draft.isEdit && !(await this.handleRefusal(ending.failure))) return;
     if (ending?.is === 'refused' && !draft.isEdit) return this.offerRetry(ending.failure);
-    // If the shopper has closed a payment page, offers a retry. Not while they edit an order, which simply stays in
-    // edit.
+    // Offers a retry if the shopper has closed the payment page for changes by the store. An order that they edit
+    // themselves simply stays in edit.
     if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.offerRetry(ending.reason);
     if (isPaypalAccountMissing(draft.paymentDetails)) await steps.goTo('payment');
   }
