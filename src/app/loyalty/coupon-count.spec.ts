@@ -6,7 +6,7 @@ import { ShopperCoupons } from './shopper-coupons';
 
 afterEach(() => void vi.useRealTimers());
 
-it.each(['known', 'still to come'])("after another login, hides the last shopper's coupons that are %s", async when => {
+it.each(['already loaded', 'still loading'])('a login removes the last shopper’s coupons that are %s', async when => {
   const { config, logIn, request, session } = createAccount();
   config['waitForInit'] = () => Promise.resolve();
   await logIn();
@@ -18,7 +18,7 @@ it.each(['known', 'still to come'])("after another login, hides the last shopper
     answer([{ id: 1, special: {}, remainingredemptions: 3 }]);
     return vi.advanceTimersByTimeAsync(0);
   };
-  if (when === 'known') {
+  if (when === 'already loaded') {
     await come();
     expect(coupons.couponRedemptions).toEqual({ 1: 3 });
   }

@@ -32,7 +32,7 @@ it.each([
   { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
   { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
   { points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
-])('$points points pay $usable of $bill.total if gift cards pay $gifts', ({ points, bill, gifts, usable, earned }) => {
+])('$points points pay $usable of an order that costs $bill.total', ({ points, bill, gifts, usable, earned }) => {
   const details = member();
   details.userCashbackLoyalty!.redeemedPointsAmount = 1;
   applyPointsBalance(details, { points, token: 'proof' });

@@ -21,7 +21,7 @@ const untouched = (): EbtEligible => ({ snap: part(0), cash: part(30), entireCar
 
 it.each([
   {
-    what: 'food stamps save tax, and cash exceeds what they leave',
+    what: 'only food stamps save tax',
     cart: taxed,
     entered: { fsAmount: 30, cbAmount: 100 },
     expected: {
@@ -31,7 +31,7 @@ it.each([
     },
   },
   {
-    what: 'food stamps that exceed their products save only the tax on these products',
+    what: 'excess food stamps save no tax',
     cart: taxed,
     entered: { fsAmount: 60 },
     expected: { fs: { amount: 60, taxSaved: 4, exceeding: 10 }, cb: { exceeding: 0 } },
@@ -49,7 +49,7 @@ it.each([
     expected: { fs: { amount: 10, deposit: 1 }, cb: { amount: 10, deposit: 1 }, total: { amount: 20, deposit: 2 } },
   },
   {
-    what: 'an amount that is too high doesn’t raise the deposit',
+    what: 'an excess doesn’t raise the deposit',
     cart: weighed,
     entered: { fsAmount: 25 },
     expected: { fs: { amount: 23, deposit: 2, exceeding: 3 } },
@@ -61,12 +61,17 @@ it.each([
     expected: { total: { amount: 0.3 } },
   },
   {
-    what: 'cash pays if food stamps can’t pay for any product',
+    what: 'cash pays for what food stamps can’t',
     cart: untouched,
     entered: { cbAmount: 30 },
     expected: { fs: { taxSaved: 0 }, cb: { amount: 30, exceeding: 0 } },
   },
-  { what: '0 if none is entered', cart: taxed, entered: undefined, expected: { total: { amount: 0, exceeding: 0 } } },
+  {
+    what: 'all are 0 if nothing is entered',
+    cart: taxed,
+    entered: undefined,
+    expected: { total: { amount: 0, exceeding: 0 } },
+  },
 ])('EBT amounts: $what', ({ cart, entered, expected }) => {
   expect(calculateEBTAmounts(entered, cart())).toMatchObject(expected);
 });

@@ -5,11 +5,36 @@ import type { PaymentDetails } from './types';
 const [own, club] = [{ id: 1 }, { id: 2, isLoyalty: true }] as CreditCard[];
 
 it.each<[string, boolean, PaymentDetails, CreditCard[]]>([
-  ['the club’s card', false, { paymentMethod: 'CreditCard', creditCard: club }, [own, club]],
-  ['a card that isn’t the club’s', true, { paymentMethod: 'CreditCard', creditCard: own }, [own, club]],
-  ['a card by a shopper without a club card', false, { paymentMethod: 'CreditCard', creditCard: own }, [own]],
-  ['a wallet', true, { paymentMethod: 'PayPal', creditCard: club }, [own, club]],
-  ['credit from the retailer', false, { paymentMethod: 'CustomerCredit' }, [own, club]],
-])('an order paid with %s loses the loyalty club’s discounts: %s', (_, isLost, details, creditCards) => {
+  [
+    'keeps the loyalty club’s discounts if it is paid with the club’s card',
+    false,
+    { paymentMethod: 'CreditCard', creditCard: club },
+    [own, club],
+  ],
+  [
+    'loses the loyalty club’s discounts if it is paid with another card',
+    true,
+    { paymentMethod: 'CreditCard', creditCard: own },
+    [own, club],
+  ],
+  [
+    'keeps the loyalty club’s discounts if the shopper has no card of the club',
+    false,
+    { paymentMethod: 'CreditCard', creditCard: own },
+    [own],
+  ],
+  [
+    'loses the loyalty club’s discounts if it is paid with a wallet',
+    true,
+    { paymentMethod: 'PayPal', creditCard: club },
+    [own, club],
+  ],
+  [
+    'keeps the loyalty club’s discounts if it is paid on the retailer’s credit',
+    false,
+    { paymentMethod: 'CustomerCredit' },
+    [own, club],
+  ],
+])('an order %s', (_, isLost, details, creditCards) => {
   expect(isNonLoyaltyCardWarning(details, { creditCards })).toBe(isLost);
 });

@@ -28,13 +28,13 @@ const cheese = milk({ regularPrice: 10, salePrice: 8 }, { isWeighable: true, uni
 const apples = milk({ regularPrice: 10 }, { isWeighable: true, weight: 0.2 });
 const crate = milk({ case: { price: 20, items: 6 }, salePrice: 3 });
 
-describe('price, quantity and value of products in the newer format', () => {
+describe('the newer analytics format', () => {
   it.each<[string, EventName, Product[], object, number?]>([
     ['a product at its regular price', 'productDetail', [milk()], { price: 4, quantity: 1, index: 3 }, 4],
     ['a reduced product', 'productDetail', [milk({ salePrice: 3 })], { price: 4, discount: 1 }, 3],
-    ['a product after “−” in the cart', 'removeFromCart', inCart(milk(), 2, 3), { price: 4, quantity: 1 }, 4],
-    ['a product that leaves the cart', 'removeFromCart', inCart(milk(), 0, 1), { price: 4, quantity: 1 }, 4],
-    ['a product with three more in the cart', 'addToCart', inCart(milk(), 5, 2), { price: 4, quantity: 3 }, 12],
+    ['a product after a tap on “−” in the cart', 'removeFromCart', inCart(milk(), 2, 3), { price: 4, quantity: 1 }, 4],
+    ['a product that is removed from the cart', 'removeFromCart', inCart(milk(), 0, 1), { price: 4, quantity: 1 }, 4],
+    ['three more pieces that are added to the cart', 'addToCart', inCart(milk(), 5, 2), { price: 4, quantity: 3 }, 12],
     ['a product at the checkout', 'checkout', inCart(milk(), 5, 5), { price: 4, quantity: 5, index: 0 }, 20],
     [
       'a weighed product at the checkout',
@@ -44,7 +44,7 @@ describe('price, quantity and value of products in the newer format', () => {
       12,
     ],
     [
-      'a weighed product with more in the cart',
+      'a weighed product of which more is added to the cart',
       'addToCart',
       inCart(cheese, 3, 1),
       { price: 20, discount: 4, quantity: 1 },
@@ -58,7 +58,7 @@ describe('price, quantity and value of products in the newer format', () => {
       { price: 20, quantity: 2, discount: undefined },
       40,
     ],
-  ])('%s', (_name, event, products, item, value) => {
+  ])('reports the price, quantity and value of %s', (_name, event, products, item, value) => {
     const before = structuredClone(products);
     const data = { quantity: 1, option: 'cart summary' };
     const built = [build(Ga4, event, { products, data })].flat()[0];
@@ -96,7 +96,13 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'productImpressions', ecommerce: { impressions: [older({ position: 3 })] } },
     { event: 'view_item_list', ecommerce: { ...list, items: [newer()] } },
   ],
-  ['specials, which have no price and no event', 'productImpressions', { products: [{ id: 3 }] }, undefined, undefined],
+  [
+    'specials (no event, because they have no price)',
+    'productImpressions',
+    { products: [{ id: 3 }] },
+    undefined,
+    undefined,
+  ],
   [
     'a tap on a product',
     'productClick',
@@ -119,7 +125,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'add_to_cart', ecommerce: { ...list, value: 4, items: [newer({ quantity: 1 })] } },
   ],
   [
-    'a product that was in the cart before, which has no event',
+    'a product that was already in the cart (no event)',
     'addToCart',
     { products, data: { quantity: 1 } },
     undefined,
@@ -140,19 +146,13 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     ],
   ],
   [
-    'the time step of the checkout, which has no event in the newer format',
+    'the time step of the checkout (only in the older format)',
     'checkout',
     { products, data: { step: 3, option: 'time slot' } },
     expect.anything(),
     { skip: true },
   ],
-  [
-    'a step of the checkout without a name, which has no event in the newer format',
-    'checkout',
-    { products },
-    expect.anything(),
-    undefined,
-  ],
+  ['a checkout step without a name (only in the older format)', 'checkout', { products }, expect.anything(), undefined],
   [
     'an order that the back end also reports',
     'purchase',
@@ -180,7 +180,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     },
     { serverEvents: { purchase: true } },
   ],
-  ['an order without products, which has no event', 'purchase', { purchase }, undefined, undefined],
+  ['an order without products (no event)', 'purchase', { purchase }, undefined, undefined],
   [
     'a product that is added to a shopping list',
     'addProductToWishlist',
@@ -231,7 +231,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'select_content', content_type: 'click', content_category: 'button', content_label: 'Login to site' },
   ],
   [
-    'a tap that opens a product page, which has another event in the newer format',
+    'a tap that opens a product page (only in the older format)',
     'selectContent',
     { data: page },
     { event: 'buttonClick', ...page },
@@ -245,7 +245,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'select_content', content_type: 'click', content_category: 'menu', content_label: 'Dairy' },
   ],
   [
-    'an “opened” button, which has no event',
+    'a button with the action “Open” (no event)',
     'selectContent',
     { data: { ...button, action: 'Open' } },
     undefined,

@@ -16,25 +16,29 @@ const shown = (situation: Omit<ClubSituation, 'driver' | 'mode'> & { driver?: ob
 
 it.each<[string, Parameters<typeof shown>[0], string]>([
   ['a new shopper', {}, 'entry modeSwitch registration registrationFields submit joins'],
-  ['a new shopper who already has a card', { mode: LOOKUP }, 'entry modeSwitch looksUp lookupFields submit captcha'],
   [
-    'a club that has no search for members',
+    'a new shopper who wants to connect an existing card',
+    { mode: LOOKUP },
+    'entry modeSwitch looksUp lookupFields submit captcha',
+  ],
+  [
+    'a club that can’t connect existing cards',
     { driver: { isRegisterOnly: true } },
     'entry registration registrationFields submit joins',
   ],
-  ['a club that nobody can join', { driver: { isLookupOnly: true } }, 'entry looksUp lookupFields submit'],
+  ['a club that only connects existing cards', { driver: { isLookupOnly: true } }, 'entry looksUp lookupFields submit'],
   [
-    'a club that nobody can join, after a first search',
+    'a club that only connects existing cards, after a first attempt',
     { driver: { isLookupOnly: true }, connectClubActive: true },
     'entry looksUp lookupFields submit captcha',
   ],
   [
-    'a club whose settings only allow to connect a card',
+    'a club whose settings switch off joining',
     { connectClubActive: true },
     'entry looksUp lookupFields submit captcha',
   ],
   [
-    'a club whose settings only allow to join',
+    'a club whose settings switch off connecting a card',
     { joinClubActive: true },
     'entry registration registrationFields submit joins',
   ],
@@ -43,15 +47,23 @@ it.each<[string, Parameters<typeof shown>[0], string]>([
     { driver: { clientConfig: { url: { registrationUrl: '/join' } } } },
     'entry modeSwitch registration submit joins',
   ],
-  ['an unverified membership', { membership }, 'entry modeSwitch registration registrationFields submit joins'],
-  ['a member who has to identify', { membership: toIdentify }, 'entry looksUp lookupFields submit captcha'],
   [
-    'a member who has to identify, with a picture for that',
+    'a membership that isn’t verified yet',
+    { membership },
+    'entry modeSwitch registration registrationFields submit joins',
+  ],
+  [
+    'a member who still has to identify themselves',
+    { membership: toIdentify },
+    'entry looksUp lookupFields submit captcha',
+  ],
+  [
+    'a member who still has to identify themselves, if the club has a picture for this',
     { membership: toIdentify, driver: banner },
     'entry banner looksUp captcha',
   ],
   [
-    'a member who has to identify, after a tap on the picture',
+    'a member who still has to identify themselves, after a tap on that picture',
     { membership: toIdentify, driver: banner, isIdentificationFormShown: true },
     'entry looksUp lookupFields submit captcha',
   ],
@@ -63,10 +75,10 @@ it.each<[string, Parameters<typeof shown>[0], string]>([
   ],
   ['an expired membership that can be renewed', { membership: expired, driver: renewable }, 'entry renewal joins'],
   [
-    'an expired membership, for which the shopper enters another card',
+    'an expired membership, if the shopper enters another card',
     { membership: expired, driver: renewable, mode: LOOKUP, isIdentificationFormShown: true },
     'entry modeSwitch looksUp lookupFields submit captcha',
   ],
-])('the club’s form shows the right parts for %s', (_, situation, parts) => {
+])('a club’s form shows only the parts that are needed for %s', (_, situation, parts) => {
   expect(shown(situation)).toBe(parts);
 });

@@ -87,6 +87,6 @@ it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ],
   ['requires a PayPal account', { paymentMethod: 'PayPal' }, { msg: 'No PayPal account', selector: '#add_paypal' }],
   ['requires nothing more for payment by phone', { paymentMethod: 'CallCustomer' }, undefined],
-])('%s', (_, details, problem, isOneTime = false) => {
+])('the payment step %s', (_, details, problem, isOneTime = false) => {
   expect(findPaymentProblem(details, !isOneTime, cart)).toEqual(problem);
 });
