@@ -72,7 +72,7 @@ export class LastOrder {
       },
       destroyRef,
     );
-    // The timer doesn't run while the phone sleeps, and another device may have cancelled or moved the order.
+    // When the shopper returns, the status may be out of date, because the timer doesn't run while the phone sleeps.
     onReturnToApp(() => void this.refreshStatus());
     void this.loadCachedOrNew();
   }

@@ -15,7 +15,7 @@ const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DE
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
   `${deliveryTimeDaysRange} ${translate('business days', deliveryTimeDaysRange)}`;
 
-/** Whether to show only the start of the slot. By the `twoHourLaw`, the delivery comes within two hours of it. */
+/** Whether to show only the start of the slot. By the `twoHourLaw`, the delivery comes within two hours after that. */
 const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
   !!display.retailer?.twoHourLaw && branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
 

@@ -3,7 +3,7 @@ import type { CartLineType } from '../cart/enums';
 import type { Product, ProductPropertyValue } from '../product/product';
 import type { LineStatus, OrderDeliveryProviderStatus, OrderStatus } from './enums';
 
-/** A placed order. Its slot's times are the retailer's wall clock written as UTC, so format them in UTC. */
+/** A placed order. The times of its slot are the shop's local time, written as UTC. So format them in UTC. */
 export interface Order {
   id: number;
   userId?: number;
@@ -21,10 +21,10 @@ export interface Order {
   timePlaced?: string;
   shippingTimeFrom?: string;
   shippingTimeTo?: string;
-  /** Shown instead of the start under the retailer's `twoHourLaw`. */
+  /** Shown instead of `shippingTimeFrom` if the retailer has the `twoHourLaw`. */
   shippingTimeFromDisplay?: string;
   deliveryTimeTypeId?: DeliveryTimesType;
-  /** Business days that a delivery within days takes. */
+  /** The number of business days within which the order is delivered, if it has no slot. */
   deliveryTimeDaysRange?: number;
 
   branchId?: number;

@@ -4,8 +4,8 @@ import { LocationChange, MDesign } from '../frame/dialogs/m-design';
 import { translate } from '../frame/filters/translate';
 
 /**
- * What browsers say if a part of the app's code can't be loaded. The last one is Safari's message if the web server has
- * returned its start page instead.
+ * What browsers say if a part of the app's code can't be loaded. The last text is Safari's message if the web server
+ * has returned its start page instead of the code.
  */
 const MISSING_CODE = /dynamically imported module|importing a module script|not a valid JavaScript MIME type/i;
 

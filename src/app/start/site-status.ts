@@ -66,7 +66,7 @@ export class SiteStatus {
     if (isForShoppers) {
       // Needed even if a shopper is logged in, because they may log out later.
       this.closeToGuests();
-      // A link may be logging the shopper in.
+      // Waits if a link is just logging the shopper in.
       await this.session.signingOn;
     }
     if (isForShoppers && !this.session.getUserLoginData()) {

@@ -43,8 +43,8 @@ export function reloadOutdatedPage(): void {
     if (isOld || hasMoved() || (qv.version && version !== qv.version)) await afresh.reloadUnlessBusy();
   };
   const checkOnce = () => (checking ??= checkActiveVersion().finally(() => (checking = undefined)));
-  // Not while the page is hidden. If the phone fell asleep during the request, the check when the shopper returns would
-  // be skipped.
+  // Doesn't check while the page is hidden. If the phone fell asleep during the request, the check at the shopper's
+  // return would be skipped.
   setInterval(() => document.hidden || quietly(checkOnce()), CHECK_EVERY);
   addEventListener('focus', () => quietly(checkOnce()));
   onReturnToApp(checkOnce);

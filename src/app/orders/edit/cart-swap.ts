@@ -41,10 +41,14 @@ import { OwnCart } from './own-cart';
 export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
-/** How long the app waits, in milliseconds, until the lines that the shopper has agreed to lose are removed. */
+/**
+ * How long the app waits at most, in milliseconds, for the removal of the lines that the shopper has agreed to lose.
+ */
 const DROPS_WITHIN = 5000;
 
-/** Ignores that a cart doesn't exist any more, because another tab may have ended the edit and deleted its cart. */
+/**
+ * Throws the failure again, unless the cart doesn't exist any more. Another tab may have ended the edit and deleted it.
+ */
 const throwUnlessGone = (failure: unknown): void => {
   if (!isNotFound(failure)) throw failure;
 };
@@ -171,7 +175,7 @@ export class CartSwap {
     });
   }
 
-  /** Runs a step that changes the cart after all earlier steps are done. */
+  /** Runs `step`, which changes the cart, as soon as all earlier steps are done. */
   runAfterOthers<T>(step: () => Promise<T>): Promise<T> {
     const result = this.turn ? this.turn.then(step) : step();
     const clearTurn = () => {
@@ -289,8 +293,8 @@ export class CartSwap {
   }
 
   /**
-   * Removes products that were meant for the order, but reached the server only after the edit had ended. Quantities
-   * beyond those that the cart had during the edit stay.
+   * Removes products that were meant for the order, but reached the server only after the edit had ended. If the cart
+   * now has more of them than during the edit, the difference stays.
    */
   private removeLateLines(): void {
     const { cart, held, late } = this;

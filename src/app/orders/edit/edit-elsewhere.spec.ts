@@ -25,20 +25,10 @@ beforeEach(() => {
 });
 
 it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
-  ['a new product goes into their own cart if they decline', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
-  [
-    'in the checkout, a new product goes into their own cart without a question',
-    'app.cart.checkout',
-    undefined,
-    { [RICE]: 10, [APPLES]: 1 },
-  ],
-  [
-    'a new product goes into their own cart if they close the question, and decline the second time',
-    'app.home',
-    false,
-    { [RICE]: 10, [APPLES]: 1 },
-  ],
-  ['a new product goes into the order if they agree', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
+  ['declined', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+  ['not asked in the checkout', 'app.cart.checkout', undefined, { [RICE]: 10, [APPLES]: 1 }],
+  ['declined the second time', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+  ['agreed', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
 ])('joins another device’s edit only if the shopper agrees: %s', async (name, screen, answer, amounts, editOrderId) => {
   const device = await startWithCart();
   Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });

@@ -237,7 +237,7 @@ export class EditEntry {
 
   private async loadEditedOrder(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
     const order = await this.orders.getOrderDetails(orderId, apiOptions);
-    // The edit may have ended meanwhile.
+    // If the edit has ended meanwhile, the order isn't needed any more.
     if (this.cart.editOrderId !== orderId) throw undefined;
     this.carts.setEditedOrder(order);
     return order;
@@ -277,7 +277,7 @@ export class EditEntry {
       const { early: own = {} } = editNote();
       const early = quantitiesBeyond(cartQuantities(cart), orderQuantities(order));
       for (const key in own) early[key] = Math.max(early[key] ?? 0, own[key]);
-      // `early` is complete now: what is added from here on belongs to the order.
+      // From here on, what is added to the cart belongs to the order. `early` has what was added before.
       changeNote({ isOnItsWay: false, early });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {

@@ -38,7 +38,8 @@ export interface EditNote {
   /** Another slot, at which the shopper is only looking. */
   triedSlot?: NewTimeSlot;
   /**
-   * Whether this device has ended the edit, also by sending the order. If so, no alert says that another device did.
+   * Whether this device has ended the edit, also by sending the order. If so, the shopper isn't told that another
+   * device has ended it.
    */
   isEndedHere?: boolean;
 }

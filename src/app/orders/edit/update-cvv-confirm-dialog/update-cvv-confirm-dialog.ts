@@ -24,7 +24,7 @@ export interface CardConfirmation {
   price: number;
   cvv: string;
   paymentsNumber: number;
-  /** The shopper confirmed the card. */
+  /** Whether the shopper has confirmed the card. */
   proceedToCheckout: boolean;
   /**
    * Whether the shopper wants to add or activate a card first, so that the caller opens this dialog again afterwards.
