@@ -56,7 +56,7 @@ export const isNonLoyaltyCardWarning = (
 
 /**
  * Returns the payment methods for orders of a delivery type: credit cards first, then EBT, then the others in the
- * retailer's order.
+ * retailer's order. Members of most organisations can only pay through their organisation.
  */
 export function offeredMethods(
   { retailer }: Config,

@@ -139,7 +139,7 @@ export interface PaymentDetails {
   isUsedCashbackPoints?: boolean;
   /** Whether the balance of points is still being loaded ("asked") or couldn't be loaded. Undefined if it is known. */
   pointsBalance?: 'asked' | 'failed';
-  /** The amount that all of the shopper's points are worth. */
+  /** The amount that all of the shopper's points are worth. 0 if they have too few to redeem them. */
   userPointsToCashback?: number;
   /** The shopper's points as a percentage of the minimum for redeeming them. 0 if they have enough. */
   percentsPointsOutOfMin?: number;

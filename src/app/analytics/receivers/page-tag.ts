@@ -26,7 +26,7 @@ declare global {
 }
 
 export interface PageTagLocals {
-  /** Set this if the page also has a default tracker. */
+  /** If this is set, everything is also sent to the default tracker of the page. */
   googleAnalyticsId?: string;
   currencySymbol?: string;
   userId?: number | string | null;
