@@ -108,7 +108,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
     [],
   ],
   ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
-])('checks access: %s who opens a %s screen sees “$3”', async (_who, level, situation, screen, expected) => {
+])('for %s, opening a %s screen shows the screen $3', async (_who, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');
   await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);
