@@ -1,5 +1,5 @@
 /**
- * Sends the app's first requests from a small script in the start page, while the app's own script is still loading.
+ * Sends the app's first requests from a small script in `index.html`, while the app's own script is still loading.
  * `Http` uses the responses. If the app needs another request than expected here, it sends that itself.
  */
 import { visibleBranches } from './app/areas/area-index';

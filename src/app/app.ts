@@ -49,7 +49,7 @@ export class App implements DoCheck {
   private async replacePlaceholder(shown: Promise<void>): Promise<void> {
     await this.dialogs.headStart;
     void shown.then(() => removePlaceholder('section'));
-    // Let the first screen go ahead. Its code or its products are usually about to arrive.
+    // Wait for the first screen, but at most a second, because drawing the bars now would delay it.
     if (!this.globals.current.name) await waitUntilShown(shown);
     await nextPaint();
     this.hasScreen.set(true);

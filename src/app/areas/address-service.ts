@@ -12,7 +12,7 @@ export interface AddressSuggestion {
   name: string;
   component: { text1?: string; city?: string; zipCode?: string; externalPlaceId?: string };
   placeTypes: string[];
-  /** By this text, the address form finds the suggestion for a typed value. Addresses include their city. */
+  /** The address form compares the typed value with this text. The text of an address includes its city. */
   mainValue: string;
   placeId?: string;
 }

@@ -30,7 +30,7 @@ it('writes the shopper’s first address, or a given one, in one line', () => {
   expect(compiledUserAddress({ addresses: [] }, home)).toBeUndefined();
 });
 
-it('finds a country’s code by its name in any letter case, and offers the countries in alphabetical order', () => {
+it('finds a country’s code by its name, and lists the countries in alphabetical order', () => {
   expect(getCountryCode('isRAEL')).toBe('IL');
   expect(getCountryCode('Atlantis')).toBeNull();
   expect(getCountries()).toContainEqual({ name: 'France', isoCode: 'FR' });
@@ -45,7 +45,7 @@ it.each([
     'Flat 2, Mill House, 12, Milsom St, Bath BA1 1DA, UK',
   ],
   [{}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
-])('a building from a zip code lookup gets the address $1', async (building, text1, description) => {
+])('builds the address of a building that was found by its zip code (%o)', async (building, text1, description) => {
   const request = async () => ({ results: [{ street: 'Milsom St', city: 'Bath', country: 'UK', ...building }] });
   TestBed.configureTestingModule({
     providers: [

@@ -13,7 +13,9 @@ export const isServable = ({ deliveryTypeId }: Area): boolean => SERVABLE.includ
 
 export const isOpen = ({ isDisabled, isOnline }: Branch): boolean => !isDisabled && !!isOnline;
 
-/** Returns the branches of the shopper's organisation. If they have none, returns all that aren't institutional. */
+/**
+ * Returns the branches of the shopper's organisation. Shoppers without one get all branches that aren't institutional.
+ */
 export const visibleBranches = ({ branches }: RetailerSettings, organizationBranches: number[] | null): Branch[] =>
   branches.filter(({ id, isInstitutional }) =>
     organizationBranches ? organizationBranches.includes(id) : !isInstitutional,

@@ -58,7 +58,8 @@ export class BranchChoice {
         branchAreaId: storedArea,
         branchAreaText: onDevice.getItem('zentaroArea'),
         queryBranchId: config.loginAsData.branchId,
-        // If the shopper's branch is closed only for today, don't ask for another area.
+        // If this is true, the app chooses an area without asking the shopper. It also does that if their own branch is
+        // closed only for today.
         isPrerender: config.isPrerender || isClosedToday,
       }),
     ]);
@@ -91,7 +92,7 @@ export class BranchChoice {
     const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
     if (!area) return false;
 
-    // A shopper who had no branch yet stays on the current screen. If another screen is about to open, it still opens.
+    // Don't open the home screen if the shopper had no branch before, or if another screen is about to open.
     const isMoving = !!(this.chosen.branch ?? this.findOtherRetailer(newRetailerId));
     const isLedHome = leadsHome && isMoving && !this.destination.wantedScreen;
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;
@@ -105,7 +106,7 @@ export class BranchChoice {
     if (!this.findOtherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
     setTimeout(() => {
       const { urlAfterReload, homeUrl } = this.destination;
-      // The reload restores the scroll position of this URL, but the new branch has other content there.
+      // Scroll to the top, because the reload restores the scroll position, but the new branch has other content there.
       document.getElementById('main')?.scrollTo?.(0, 0);
       // A branch or retailer in the URL would override the chosen one.
       this.reload.reloadAt(withParams(isLedHome ? homeUrl : urlAfterReload, { branchId: null, retailerId: null }));

@@ -27,7 +27,7 @@ export class BranchDistance {
   private readonly locations = inject(LocationService);
   private readonly maps = inject(QvGoogleMaps);
   private readonly mapsUtil = inject(QvGoogleMapsUtil);
-  /** The shopper's position that each branch's distance was computed for. */
+  /** For each branch, the position of the shopper when the distance was measured. */
   private readonly computedFor = new WeakMap<Branch, string>();
   private running: Promise<void> = Promise.resolve();
 

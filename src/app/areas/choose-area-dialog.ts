@@ -68,7 +68,7 @@ export class ChooseAreaDialog {
       area ? this.choice.switchToArea(area, { text: area.name, isDefault: true }) : this.choose(locals),
     );
     this.isPresent = false;
-    // The shopper may have closed the dialog while the request for the chosen area was still pending.
+    // If the shopper has closed the dialog during the change of area, wait until the change has ended.
     const isTaken = await succeeds(Promise.resolve(this.choice.underWay));
     if (!isDone || !isTaken) return;
     // The limit of products depends on the area, so it needs no check if the shopper chose no area.

@@ -27,12 +27,12 @@ function setUp(areaId?: number): ChosenArea {
 }
 
 it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
-  ['a branch other than the shopper’s own', '5', true],
-  ['a branch, for a shopper without a branch of their own', '', true],
-  ['the shopper’s own branch', '6', false],
-  ['the branch in the shopper’s account, on a new device', '', false, 600],
-  ['a branch other than the one in the shopper’s account, on a new device', '', true, 500],
-])('after a link to %s, isVisiting is $2', (_, own, isVisiting, areaId) => {
+  ['different branch', '5', true],
+  ['no branch of their own', '', true],
+  ['not for their own branch', '6', false],
+  ['new device, but not for the branch in their account', '', false, 600],
+  ['new device, different branch than in their account', '', true, 500],
+])('notices that a link has opened another branch than the shopper’s own (%s)', (_, own, isVisiting, areaId) => {
   const chosen = setUp(areaId);
   localStorage.setItem('zentaroBranchId', own);
   chosen.isQueryBranch = true;
@@ -41,10 +41,10 @@ it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
 });
 
 it.each([
-  ['moves to another branch', '5', true],
-  ['moves to another retailer', '11', false],
-  ['clears the device’s storage', '', false],
-])('after the shopper %s in another tab, isVisiting is $2 in this tab', (_, own, isVisiting) => {
+  ['another branch of the retailer', '5', true],
+  ['not for another retailer', '11', false],
+  ['not if the device’s storage is cleared', '', false],
+])('notices in this tab that another tab has changed the shopper’s branch (%s)', (_, own, isVisiting) => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   expect(chosen.isVisiting).toBe(false);
@@ -53,10 +53,10 @@ it.each([
 });
 
 it.each([
-  ['this tab switches to the area if both tabs show the same branch', false, '601', 601],
-  ['this tab keeps its area if the other tab shows another branch', false, '500', 600],
-  ['this tab keeps its area if a link has opened its branch', true, '601', 600],
-])('when the shopper chooses an area in another tab, %s', (_, isQueryBranch, stored, area) => {
+  ['same branch', false, '601', 601],
+  ['not if the tabs show different branches', false, '500', 600],
+  ['not if a link has opened this tab’s branch', true, '601', 600],
+])('an area chosen in another tab also applies to this tab (%s)', (_, isQueryBranch, stored, area) => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);
@@ -66,7 +66,7 @@ it.each([
   expect(chosen.branchAreaId).toBe(area);
 });
 
-it('during the checkout, an area chosen in another tab applies only after the shopper has left the checkout', async () => {
+it('an area chosen in another tab doesn’t apply to this tab until the shopper leaves the checkout', async () => {
   const isAtOrGoingTo = vi.spyOn(destination, 'isAtOrGoingTo').mockReturnValue(true);
   let arrive: (value?: undefined) => void;
   vi.spyOn(destination, 'nextArrival').mockImplementation(() => new Promise(resolve => (arrive = resolve)));
@@ -82,7 +82,7 @@ it('during the checkout, an area chosen in another tab applies only after the sh
   vi.restoreAllMocks();
 });
 
-it('choosing an area stores the branch of this tab, even if another tab has stored another branch before', () => {
+it('choosing an area stores this tab’s branch, even if another tab has stored a different one', () => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);

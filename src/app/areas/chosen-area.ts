@@ -66,7 +66,10 @@ export class ChosenArea {
     inject(DestroyRef).onDestroy(() => removeEventListener('storage', follow));
   }
 
-  /** Switches to the area that another tab has stored, if this branch has it. All tabs share the cart and its fee. */
+  /**
+   * Switches to the area that another tab has stored, because all tabs share the cart and its delivery fee. Keeps the
+   * current area if this branch doesn't have the stored one.
+   */
   private async adoptStoredArea(): Promise<void> {
     const destination = this.injector.get(Destination);
     // An order that is being paid keeps its area.
@@ -80,8 +83,8 @@ export class ChosenArea {
   /** The id of the shopper's own branch, even while they visit another branch. Undefined if their own is closed. */
   get ownBranchId(): number | undefined {
     const id = storedBranchId();
-    // If a link opens the shop on a new device, no branch is stored. The area in the shopper's account tells which one
-    // is theirs.
+    // If a link opens the shop on a new device, no branch is stored. The area in the shopper's account tells which
+    // branch is theirs.
     const areaId = !id && this.isQueryBranch ? this.injector.get(User).settings.areaId : undefined;
     const isOwn = (branch: Branch) => (id ? branch.id === id : branch.areas?.some(area => area.id === areaId));
     return this.config.retailer?.branches.find(branch => isOpen(branch) && isOwn(branch))?.id;

@@ -70,7 +70,7 @@ describe('searching areas by name', () => {
     ['acre', [12]],
     ['nowhere', []],
     ['', []],
-  ])('finds the delivery areas $1 for the text "%s"', async (text, ids) => {
+  ])('finds only delivery areas whose name is the typed text ("%s")', async (text, ids) => {
     const found = await service([town]).filterDeliveryAreas(TYPE_AREA, text);
     expect(found.areas.map(({ id }) => id)).toEqual(ids);
   });
@@ -112,7 +112,7 @@ describe('choosing an area', () => {
   const setting = (settings: RetailerSettings['settings']) => ({ settings });
 
   it.each([
-    ['only if there are several branches', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
+    ['never if there is only one branch', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
     ['at the start if there are two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
     [
       'with the first product if chooseAreaOnEnterSite is false',
@@ -125,7 +125,7 @@ describe('choosing an area', () => {
       CHOOSE_AREA_EVENT.ENTER_SITE,
     ],
     ['at the start if there are two retailers', [retailer(1, [one]), retailer(2, [])], CHOOSE_AREA_EVENT.ENTER_SITE],
-  ])('asks for an area %s', async (_, retailers, event) => {
+  ])('decides when to ask the shopper for an area (%s)', async (_, retailers, event) => {
     expect(await service(retailers).getChooseAreaEvent()).toBe(event);
   });
 
@@ -133,7 +133,7 @@ describe('choosing an area', () => {
     [{}, TYPE_AREA, true],
     [{ multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
     [{ multiDomainsPicker: '3' }, TYPE_AREA, false],
-  ])('the settings %o decide whether to ask for a zip code, area or retailer', async (settings, mode, isZipCode) => {
+  ])('asks for a zip code, area or retailer, depending on the settings %o', async (settings, mode, isZipCode) => {
     const areas = service([retailer(1, [], { settings }), retailer(2, [])]);
     expect(await areas.getChooseAreaMode(true)).toBe(mode);
     expect(await areas.isZipCodeArea()).toBe(isZipCode);
@@ -146,21 +146,21 @@ describe('choosing an area', () => {
 });
 
 it.each([
-  ['name and location, city included', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['name, street and city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['name only if it has no address', {}, 'branch 1'],
-])('describes a branch by %s', async (_, more, text) => {
+  ['city in the location', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['location without the city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['no location, only the name', {}, 'branch 1'],
+])('describes a branch by its name, street and city (%s)', async (_, more, text) => {
   const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
   expect(areas.getAreaAddressText((await areas.getAreas())[0])).toBe(text);
 });
 
-it('shows the name of a pickup point instead of the address if the branch has several pickup points', async () => {
+it('shows the name of a pickup point instead of its address if the branch has several', async () => {
   const points = [area(10, { deliveryTypeId: PICKUP }), area(11, { deliveryTypeId: PICKUP })];
   const areas = service([retailer(1, [branch(1, points, { location: 'Main st 5' })])]);
   expect(areas.getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
 });
 
-it('reads city and street from the components of an address, and prefers the sublocality as the city', () => {
+it('uses the sublocality of an address as its city, if there is one', () => {
   const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
   const address = service([retailer(1, [])]).addressComponentsToQvAddress([
     component('5', 'street_number'),

@@ -17,8 +17,8 @@ export class DeliveryItemsLimitDialog {
   }
 
   /**
-   * Returns the delivery types of the areas that the dialog for choosing an area would offer for the text that the
-   * shopper typed there. Returns an empty list if they typed nothing, or if there is only one area.
+   * Repeats the search by which the shopper found their area, and returns the delivery types of the found areas.
+   * Returns an empty list if the shopper typed nothing, or if there is only one area.
    */
   private async loadDeliveryMethods(): Promise<DeliveryType[]> {
     const typed = storedTypedPlace().area;

@@ -50,7 +50,7 @@ it.each([
   expect(filters()).toEqual(isExpress ? [1088] : before);
 });
 
-it('opening the shop in express mode moves the shopper to the express area that was found before', () => {
+it('starting in express mode moves the shopper to the express area if it is known already', () => {
   const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
   delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
@@ -58,7 +58,7 @@ it('opening the shop in express mode moves the shopper to the express area that 
   expect(areas()).toEqual([11]);
 });
 
-it('in a branch from a link, a chosen mode isn’t stored, and applies until another tab changes the stored mode', () => {
+it('in a branch that a link has opened, the chosen delivery mode isn’t stored', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
   delivery.setModeAndArea(2);
   expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', []]);
@@ -67,7 +67,7 @@ it('in a branch from a link, a chosen mode isn’t stored, and applies until ano
   expect(delivery.mode).toBeUndefined();
 });
 
-it('a link to a branch without express delivery changes neither the stored mode nor the stored filters', () => {
+it('a link to a branch without express delivery keeps the shopper’s stored mode and filters', () => {
   const { delivery, filters } = setUp({ mode: '2', tags: '1088', isLinked: true });
   delivery.applyFoundAreas({ scheduled, express: null, isExpressSupported: false });
   expect([delivery.isExpress, TestBed.inject(PermanentFilters).productTags]).toEqual([false, []]);
@@ -75,7 +75,7 @@ it('a link to a branch without express delivery changes neither the stored mode 
   expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
 });
 
-it('a shopper who chooses a mode before its area is known moves to the area once it is found', () => {
+it('after choosing a delivery mode, the shopper moves to its area as soon as it is found', () => {
   const { delivery, areas } = setUp({ mode: '2' });
   delivery.setModeAndArea(1);
   expect(areas()).toEqual([]);
@@ -84,7 +84,7 @@ it('a shopper who chooses a mode before its area is known moves to the area once
   expect(areas()).toEqual([10]);
 });
 
-it('finding the area for a mode doesn’t move a shopper who has chosen another area in the meantime', () => {
+it('doesn’t move a shopper who has switched back to scheduled delivery to an express area that is found late', () => {
   const { delivery, areas } = setUp({ mode: '1' });
   delivery.setModeAndArea(2);
   delivery.setMode(1);

@@ -43,7 +43,9 @@ export class DeliveryMode {
    * the stored mode in another tab overrides it.
    */
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
-  /** `isSupported` while a link has opened another branch. The stored value belongs to the shopper's own branch. */
+  /**
+   * The value of `isSupported` in a branch that a link has opened. The stored value is for the shopper's own branch.
+   */
   private isSupportedThere?: boolean;
   /** Whether the shopper has chosen a mode whose area isn't known yet. They move to the area as soon as it is found. */
   isAreaDue = false;

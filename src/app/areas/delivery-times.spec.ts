@@ -59,7 +59,7 @@ describe('requesting slots', () => {
     expect(request.mock.calls[0][0].params).toMatchObject(days);
   });
 
-  it('equal calls share a request until 5 seconds after its response, and each gets its own copy', async () => {
+  it('caches a response for 5 seconds, and returns a copy of it to each caller', async () => {
     request.mockResolvedValue(answer);
     const [first, second] = await Promise.all([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
     first.times!.localDelivery![1]![0].times.pop();
@@ -71,7 +71,7 @@ describe('requesting slots', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  it('if a shared request fails, all its callers get the error, and the next call sends a new request', async () => {
+  it('a failed request rejects for all its callers, and the next call sends a new one', async () => {
     const failure = { statusCode: 404 };
     request.mockRejectedValueOnce(failure).mockResolvedValueOnce(answer);
     const both = await Promise.allSettled([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
@@ -89,7 +89,7 @@ describe('requesting slots', () => {
       { isDeliveryWithinDaysByTag: true },
       { deliveryTimeTypeId: 3 },
     ],
-  ])('requests %s', async (_, type, query, sent) => {
+  ])('requests slots that fit the delivery type and the cart (%s)', async (_, type, query, sent) => {
     cart.total = { crossProductTagTypes: { 4: 4 } };
     request.mockResolvedValue(answer);
     await times.getTimes(type, query);
@@ -111,11 +111,11 @@ describe('searching for the next slot', () => {
   const withinDays = slot(4, undefined, { type: 3 });
 
   it.each([
-    ['the earliest slot', { 1: [day('a', late), day('b', early)] }, undefined, 2],
-    ['delivery within hours if it is the earliest', { 2: withinHours, 1: [day('a', early)] }, undefined, 3],
-    ['delivery within days if there is no other slot', { 1: [day('a')], 3: withinDays }, undefined, 4],
-    ['a pickup slot if it is earlier than delivery', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
-  ])('finds %s', async (_, delivery, pickup, id) => {
+    ['several days', { 1: [day('a', late), day('b', early)] }, undefined, 2],
+    ['delivery within hours', { 2: withinHours, 1: [day('a', early)] }, undefined, 3],
+    ['delivery within days, if there is no other slot', { 1: [day('a')], 3: withinDays }, undefined, 4],
+    ['a pickup slot before the first delivery', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
+  ])('finds the slot that comes first (%s)', async (_, delivery, pickup, id) => {
     answers(area(10, DELIVERY, delivery), pickup && area(20, PICKUP, pickup));
     const next = await times.getNextDeliveryTimes(holder);
     expect(next?.nextTime?.id).toBe(id);
@@ -160,15 +160,15 @@ describe('express delivery', () => {
   const scheduled = area(10, DELIVERY, {});
 
   it.each([
-    ['available during its slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
-    ['unavailable after its slot', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
+    ['during the slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
+    ['after the slot', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
     [
-      'unavailable if its slot is full',
+      'not if the slot is full',
       express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z', { isFull: true }),
       undefined,
       'false',
     ],
-  ])('is %s, by the clock of the device', async (_, found, id, stored) => {
+  ])('is available only during its slot, in the device’s time zone (%s)', async (_, found, id, stored) => {
     vi.setSystemTime(new Date('2026-03-02T10:30:00'));
     request.mockResolvedValue({ ...scheduled, areas: [found, scheduled] });
     await times.getNextDeliveryTimes({});
@@ -181,7 +181,7 @@ describe('express delivery', () => {
     [10, undefined, { isUnderQuantityLimit: true, isEnabled: true }],
     [9.5, { 3: 3 }, { isUnderQuantityLimit: false, isEnabled: true }],
     [null, { none: true }, { isUnderQuantityLimit: true, isEnabled: false }],
-  ])('checks a cart of 10 pieces against the limit %s and the shared tags $1', (limit, crossProductTagTypes, suits) => {
+  ])('depends on the quantity and the tags of the cart (limit %s, tags %o)', (limit, crossProductTagTypes, suits) => {
     cart.lines = [4, 3.5, 2.5].map(quantity => ({ type: 1, quantity, product: {} })) as never;
     cart.total = { crossProductTagTypes };
     expect(times.getExpressTimeProductTagLimits(true, limit)).toEqual(suits);

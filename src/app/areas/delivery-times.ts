@@ -123,7 +123,7 @@ export class QvDeliveryTimesService {
     }
   }
 
-  /** Sets the delivery type whose slots the widget shows. */
+  /** Sets which slots the `next-delivery` widget lists: those of one delivery type, by area. */
   setNextDeliveryCurrentSlots(
     holder: NextDelivery,
     areasSlots: Record<number, AreaSlots> | undefined,

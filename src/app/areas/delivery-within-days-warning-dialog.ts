@@ -6,7 +6,9 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';
 
-/** Warns the shopper if the area only offers delivery within days, which doesn't suit all products in the cart. */
+/**
+ * Warns the shopper if the area only has delivery within days, but some products in the cart aren't delivered that way.
+ */
 @Injectable({ providedIn: 'root' })
 export class DeliveryWithinDaysWarningDialog {
   private readonly areas = inject(QvDeliveryAreasService);

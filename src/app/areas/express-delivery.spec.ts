@@ -108,7 +108,7 @@ describe('express delivery in the slot picker', () => {
     vi.useRealTimers();
   });
 
-  it('ends if the shopper chooses a delivery day, and moves them to the area of that day', async () => {
+  it('ends when the shopper chooses a delivery day, and moves them to the area for scheduled delivery', async () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     const { express, setBranchArea } = create();
     const offer = express.findOffer([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;

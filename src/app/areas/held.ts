@@ -1,4 +1,4 @@
-/** A value that may not be set yet. `get()` waits until it is. */
+/** A value that may not be set yet. `get()` waits until it is set. */
 export class Held<T> {
   value?: T;
   private readonly waiting: ((value: T) => void)[] = [];

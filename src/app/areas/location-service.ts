@@ -13,8 +13,8 @@ export class LocationService {
   private readonly zone = inject(NgZone);
 
   /**
-   * Returns undefined if the shopper denies access. If the device can't locate them, rejects with an error whose
-   * message is a translation key.
+   * Returns the shopper's position, or undefined if they deny access. If the device can't locate them, rejects with an
+   * error whose message is a translation key.
    */
   getUserLocation(): Promise<LatLng | undefined> {
     return new Promise((resolve, reject) => {

@@ -65,8 +65,8 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
 }
 
 /**
- * Returns the listed areas if there are several, and the chosen area isn't among them. Otherwise returns the response
- * itself, which also describes an area.
+ * Returns the areas in the response's list if it has several, and the chosen one isn't among them. Otherwise returns
+ * the response itself, which also describes an area.
  */
 function relevantAreas(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
   const { areas = [] } = answer;

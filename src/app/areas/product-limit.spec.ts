@@ -5,7 +5,7 @@ import { limitMessage } from './product-limit';
 it.each([
   { own: undefined, text: 'You have 5 products in your cart, and express delivery takes 3 at most.' },
   { own: 'No more than {max_cart} by {delivery type}', text: 'No more than 3 by express delivery' },
-])('the message says that the limit applies to express delivery: $text', ({ own, text }) => {
+])('tells the shopper that express delivery limits the number of products ("$text")', ({ own, text }) => {
   const productLimitInCart = JSON.stringify({
     itemLimitExceededWarning: { maxProduct: 3 },
     itemLimitExceededMessageAtCheckout: { popUpMessage: { 2: own } },

@@ -30,9 +30,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
       if (area) await injector.get(ShopperArea).storeInAccount(area);
     });
-    // If the account has another area, the area that the shopper chose as a guest replaces it only after they put a
-    // product into the cart there. After a login, the cart has to be loaded first, because the account's area tells in
-    // which branch to look for it.
+    // If the account already has another area, the guest's area replaces it only after the shopper has put a product
+    // into the cart there. After a login, this waits until the account's cart is loaded, because the account's area
+    // tells in which branch that cart is.
     const markGuestsAreaUsed = () => {
       if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');

@@ -12,7 +12,7 @@ import { ShopperArea } from './shopper-area';
 it.each([
   ['a delivery area', { deliveryTypeId: 1, branch: { id: 3 } }, { deliveryTypeId: [1, 5], branchId: 3 }],
   ['a pickup point', { deliveryTypeId: 2 }, { deliveryTypeId: [2], branchId: null }],
-] as const)('sends %s to the back end', async (_, area, sent) => {
+] as const)('sends the chosen area to the back end (%s)', async (_, area, sent) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
   TestBed.configureTestingModule({
     providers: [
@@ -28,9 +28,9 @@ it.each([
 });
 
 it.each([
-  ['updates the delivery fee once the cart is synchronised', 10, 1],
-  ['doesn’t update the delivery fee if the shopper chooses a third area in the meantime', 11, 0],
-])('moving to another area %s', async (_, chosenLater, told) => {
+  ['once the cart is synchronised', 10, 1],
+  ['not if the shopper chooses a third area in the meantime', 11, 0],
+])('updates the delivery fee after a change of area (%s)', async (_, chosenLater, told) => {
   localStorage.setItem('serverCartId', '7');
   const request = vi.fn(async () => ({}));
   const validateDeliveryItemsLimit = vi.fn(async () => undefined);

@@ -34,7 +34,7 @@ export class ShopperArea {
   /** Moves the shopper to another area of the branch, and updates the cart's delivery fee. */
   async switchArea(area: Area): Promise<void> {
     await this.branchChoice.changeBranch(this.chosen.branch!.id, area.id);
-    // A pending request may still add the first product, and with it the fee of the previous area.
+    // Wait for pending requests. One of them may add the first product, and with it the fee of the previous area.
     await waitUntilSyncedOrLate(this.cart, this.events);
     if (this.chosen.branchAreaId !== area.id) return;
     await quietly(this.setUserArea(area, undefined, { hideError: true }));
@@ -48,7 +48,8 @@ export class ShopperArea {
    */
   async storeInAccount(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};
-    // Guests have filled their cart on this device. If it contains products, their area counts as used.
+    // If the guest has products in the cart, the area is "used". After the login, it then replaces another area in the
+    // account.
     if (!uid) return onDevice.setItem('guestsArea', this.cart.totalLinesWithoutCoupon() ? 'used' : 'chosen');
     this.user.settings.areaId = area.id;
     // If the request fails, `guestsArea` stays on the device. If it is "used", the next update of the cart repeats the

@@ -12,7 +12,7 @@ afterEach(() => localStorage.clear());
 it.each([
   ['chosen by the shopper', true],
   ['a default', false],
-])('after a return from another branch, the area still counts as %s', async (_, isChosen) => {
+])('returning from another branch also restores whether the shopper chose the area (%s)', async (_, isChosen) => {
   const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
   const go = (branch: Branch) => {
     chosen.setBranch(branch);

@@ -141,7 +141,7 @@ it.each<Case>([
     gives: [6, 60, 'area 60'],
   },
 ])(
-  'choosing the branch and area at the start: the app $it',
+  'chooses the branch and area when the app starts: $it',
   ({ branches, stored, event = ENTER_SITE, mode = TYPE_AREA, deliveryMethodDefault, gives }) => {
     const retailer: RetailerSettings = { id: 1, branches, settings: { deliveryMethodDefault } };
     const start = chooseStartArea(

@@ -5,7 +5,7 @@ import { storeTypedPlace, renewTypedPlaceOnLeave, storedTypedPlace } from './typ
 
 const HOUR = 60 * 60_000;
 
-it('keeps the text typed to find an area until a day after the shopper’s last visit', () => {
+it('remembers the typed area until a day after the shopper’s last visit', () => {
   vi.useFakeTimers();
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: {} }] });
   const chosen = TestBed.inject(ChosenArea);

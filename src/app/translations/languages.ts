@@ -54,8 +54,8 @@ const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
 };
 
 /**
- * Loads the texts of a language. Await this before the language is shown. The English texts of the home screen and the
- * bars are always there, and the others are loaded with the first other screen or dialog.
+ * Loads the texts of a language. Await this before the language is shown. For English, the texts of the home screen and
+ * the bars are part of the app's script. The other English texts are loaded with the first dialog or other screen.
  */
 export async function loadTexts(language: Language): Promise<void> {
   const load = texts[language.culture];

@@ -45,7 +45,7 @@ it('placeholders have the same spelling and letter case in all languages', () =>
   }
 });
 
-it('plural forms exist in their language, and have the same placeholders as their text', () => {
+it('each language has only its own plural forms, with the same placeholders as in the text', () => {
   for (const { culture, plurals = {}, translations } of languages) {
     const { pluralCategories } = new Intl.PluralRules(culture).resolvedOptions();
     for (const [key, forms] of Object.entries(plurals)) {

@@ -29,7 +29,7 @@ export class AddressFields {
   protected readonly nameOf = ({ name }: Option) => name;
   /** The fields that the shopper has left at least once. Their problems are shown. */
   private readonly seen = new Set<FieldKey>();
-  /** Ends the waiting that `fillInTapped` has begun. Called when the list reports the tapped suggestion. */
+  /** Resolves the lookup that `fillInTapped` has added, so that `waitForLookups()` stops waiting for it. */
   private report?: () => void;
 
   constructor() {
@@ -113,7 +113,7 @@ export class AddressFields {
   }
 
   /**
-   * Writes the text of the tapped suggestion into the field. Then `waitForLookups()` waits until `handleChoice` has
+   * Writes the text of the tapped suggestion into the field, and makes `waitForLookups()` wait until `handleChoice` has
    * filled in the other fields.
    */
   protected fillInTapped(key: FieldKey, name: string): void {

@@ -50,7 +50,7 @@ it.each<[string, Setup, string]>([
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isAccount: true },
     'zipLookup country city address comments',
   ],
-])('shows the right fields for %s', async (_, setup, fields) => {
+])('shows the address fields that the retailer’s settings require (%s)', async (_, setup, fields) => {
   expect((await open(setup)).form.fields.join(' ')).toBe(fields);
 });
 
@@ -96,15 +96,15 @@ it.each<[string, Setup, FieldKey | undefined]>([
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',
   ],
-])('%s', async (_, setup, problem) => {
+])('checks an address before it is saved: %s', async (_, setup, problem) => {
   expect(await (await open(setup)).form.completeAndValidate()).toBe(problem);
 });
 
 it.each([
-  ['several results, of which none is chosen', true, async () => ({ results: [{ street: 'Herzl' }] })],
+  ['not if it finds some', true, async () => ({ results: [{ street: 'Herzl' }] })],
   ['no result', false, async () => ({ results: [] })],
   ['a failed request', false, () => Promise.reject({ statusCode: 502 })],
-])('after a zip code lookup with %s, the fields are disabled: %s', async (_, isClosed, answer) => {
+])('the shopper can type the address if the zip code lookup finds none (%s)', async (_, isClosed, answer) => {
   const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
   expect(form.isDisabled('city')).toBe(true);
   address.zipCode = '8800000';
@@ -113,7 +113,7 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
-it('an address chosen from a zip code lookup keeps its street and house number', async () => {
+it('keeps the street and house number of an address that was found by its zip code', async () => {
   const home = { city: 'Haifa', text1: '5 Herzl', street: 'Herzl', houseNumber: '5', lat: 1, lng: 2 };
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS };
   const { form, address, design } = await open({ retailer, settings: lookup, address: { ...home }, stored: home });
@@ -126,9 +126,9 @@ it('an address chosen from a zip code lookup keeps its street and house number',
 });
 
 it.each([
-  ['kept if the house is the stored one', 5, { zipCode: '331', floor: 2, apartment: '5' }],
-  ['cleared if the house is another one', 7, { zipCode: '', floor: null, apartment: '' }],
-])('a zip code, floor and apartment that the form doesn’t show are %s', async (_, houseNumber, hidden) => {
+  ['not if the number is unchanged', 5, { zipCode: '331', floor: 2, apartment: '5' }],
+  ['new number', 7, { zipCode: '', floor: null, apartment: '' }],
+])('a new house number clears the hidden floor and apartment (%s)', async (_, houseNumber, hidden) => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', floor: 2, apartment: '5' };
   const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
   address.houseNumber = houseNumber;
@@ -157,9 +157,9 @@ it('removes a stored city that is no longer in the back end’s list', async () 
 });
 
 it.each([
-  ['renames a city that was chosen in another language, and its street', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
-  ['doesn’t rename a street if its city was changed after the choice', 'חי', { street: 'הרצל' }],
-])('when the back end’s list has new names, %s', async (_, city, named) => {
+  ['city chosen from the list', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
+  ['not if the city was edited after the choice', 'חי', { street: 'הרצל' }],
+])('shows a stored city and street in the shopper’s new language (%s)', async (_, city, named) => {
   const address = { city, street: 'הרצל', listedCity: { id: 1, name: 'חיפה' } };
   await open({ retailer: { deliveryAreaMethod: CITY }, address });
   expect({ city: address.city, street: address.street }).toEqual(named);
@@ -193,7 +193,7 @@ describe('if the maps service checks addresses', () => {
   const map = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: VERIFIED };
   const home = { city: 'Haifa', text1: 'Herzl 5', zipCode: '331', externalPlaceId: 'home', lat: 1, lng: 2 };
 
-  it('a changed address loses its coordinates, and gets them back if the stored text is typed again', async () => {
+  it('changing the address clears its coordinates, and typing the stored address restores them', async () => {
     const { place, address } = await open({ ...map, address: { ...home }, stored: home });
     address.text1 = 'Herzl 7';
     await place.onAddressBlur();
@@ -230,7 +230,7 @@ describe('if the maps service checks addresses', () => {
     expect(await place.getAddressAutoCompleteOptions()).toEqual([]);
   });
 
-  it('a late response with details of a chosen address doesn’t replace what was typed since', async () => {
+  it('late details of a chosen address don’t replace what the shopper has typed since', async () => {
     const { place, address, request } = await open({ ...map, address: { text1: 'herzl' } });
     const [option] = await place.getAddressAutoCompleteOptions();
     let answer!: (value: unknown) => void;
@@ -259,14 +259,14 @@ describe('if the maps service checks addresses', () => {
     [{ city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
     [{ city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
     [{ city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
-  ])('looks up %o before it is saved, and reports the unknown field: %s', async (address, unknown) => {
+  ])('reports the part of an address that the maps service doesn’t know (%o)', async (address, unknown) => {
     const { form, design } = await open({ ...map, address });
     expect(await form.verifyWithMaps()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
     expect([address.city, address.text1].includes('')).toBe(!!unknown);
   });
 
-  it('if the check fails, the address stays as it was typed', async () => {
+  it('keeps the typed address if the request to check it fails', async () => {
     const { form, address, request, design } = await open({ ...map, address: { city: 'Haifa', text1: 'Herzl 5' } });
     request.mockRejectedValue({ statusCode: 502 });
     await expect(form.verifyWithMaps()).rejects.toMatchObject({ statusCode: 502 });
@@ -287,7 +287,7 @@ describe('if the maps service checks addresses', () => {
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
   });
 
-  it('in a form that starts with the city, a new city clears the address, and a chosen address keeps the typed city', async () => {
+  it('a new city clears the address if addresses are suggested by city', async () => {
     const address: FormAddress = { ...home };
     const { place } = await open({ ...map, isEnabled: true, mode: FILTER_ADDRESS_MODE.CITY, address });
     address.city = 'Eilat';
@@ -300,7 +300,7 @@ describe('if the maps service checks addresses', () => {
     expect(address).toMatchObject({ city: 'Eilat', zipCode: '3312105' });
   });
 
-  it('for a pin without a house number, shows fields for street and number until the pin is removed', async () => {
+  it('asks for street and house number if the pin on the map has none', async () => {
     const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: true };
     const { form, place, address } = await open({ ...map, settings, isEnabled: true });
     const where = { lat: 1, lng: 2, placeId: 'pin', city: 'Haifa', text1: 'Herzl', country: 'Israel' };
@@ -310,7 +310,8 @@ describe('if the maps service checks addresses', () => {
     expect(await form.verifyWithMaps()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
     expect(await form.completeAndValidate()).toBeUndefined();
-    // If the shopper returns to the form later, it no longer knows about the pin, and shows the address line.
+    // The address line is filled in, too. If the shopper returns to the form later, the pin is forgotten, and the form
+    // shows this line.
     expect(address.text1).toBe('Herzl 5');
     place.cancelPinnedAddress();
     expect(form.fields).toEqual(['city', 'address', 'zipCode']);
@@ -325,7 +326,9 @@ it.each([
   ['Herzl', false],
   ['Herzl 5b', false],
   ['5', false],
-])('"%s" has a house number: %s', (text, has) => expect(hasHouseNumber(text)).toBe(has));
+])('a number in an address is a house number only if it is a separate word ("%s")', (text, has) =>
+  expect(hasHouseNumber(text)).toBe(has),
+);
 
 it('asks for a missing house number only once', async () => {
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS, deliveryAreaPrecision: 1 } as const;

@@ -21,7 +21,7 @@ import type { FormAddress } from './types';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** Emitted when an address form has found the typed city. The list of suggested streets is then loaded again. */
+    /** Emitted when an address form has found the typed city. The street field then reloads its suggestions. */
     'checkout.city.change': void;
   }
 }
@@ -32,8 +32,8 @@ const KNOWN: Partial<Record<FieldKey, KnownField>> = { city: 'city', address: 't
 const OF_HOUSE = ['zipCode', 'entry', 'floor', 'apartment', 'buildingCode'] as const;
 
 /**
- * The default messages for a value that the maps service doesn't know, if the shopper can mark the address on the map
- * instead.
+ * The default messages for a value that the maps service doesn't know. They mention the map, so they are only used if
+ * the shopper can mark the address there.
  */
 const NOT_FOUND: Record<KnownField, string> = {
   city: 'Sorry, Your city was not found. Please select an address from auto-complete suggestions or pin your address using the google maps option.',
@@ -68,7 +68,9 @@ export class AddressForm {
   /** Whether the typed value isn't in the list from which it has to be chosen. */
   private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
-  /** The street in the address when `matchCityToList` last found the city. */
+  /**
+   * The street when `matchCityToList` last found a city. If the street hasn't changed since, it belongs to that city.
+   */
   private streetOfTown?: string;
   /** Whether the street has ever been filled in. If it is empty now, the address line may still contain it. */
   private hadStreet = false;
@@ -92,11 +94,12 @@ export class AddressForm {
     this.begun = begun ?? { ...address };
     this.isAccount = isAccount;
     this.showErrors = false;
-    // In the account, this method is called after each save, but the form should ask only once.
+    // In the account, this method is called after each save, but the form should ask for a missing house number only
+    // once.
     if (!isAccount) this.isHouseNumberAsked = false;
     this.hadStreet = !!address.street?.trim();
     const [{ isEnabled }, retailer] = await Promise.all([
-      // The screen that contains the form shows the failure itself.
+      // Hide the error here, because the screen that contains the form shows it.
       this.service.isEnabledAddressSetting({ hideError: true }),
       this.retailer.getRetailerSettings(),
     ]);
@@ -136,8 +139,8 @@ export class AddressForm {
   }
 
   /**
-   * Whether fields for the street and the house number replace the address line, because a pin on the map has no
-   * complete address.
+   * Whether fields for the street and the house number replace the address line, because the address of the pin on the
+   * map is incomplete.
    */
   get isShowStreetAndHouseNumberFields(): boolean {
     const { isDropPinAddress, isDropPinAddressNotDetected } = this.place;
@@ -190,7 +193,7 @@ export class AddressForm {
     return problem;
   }
 
-  /** Builds the address line from the fields that replace it. */
+  /** Builds the address line from the fields for street and house number, which replace it on the screen. */
   private buildAddressLine(): void {
     const { address } = this;
     const { houseNumber, street, city } = address;
@@ -298,7 +301,7 @@ export class AddressForm {
       delete this.begun.city;
       unlisted.city = false;
     }
-    // Without a known city, there are no streets to choose from.
+    // Without a known city, there are no streets to choose from, so don't require one.
     if (unlisted.city && this.isAccount) this.streetIsRequire = false;
     if (!known) return;
     const isLeft = !!address.listedCity && address.listedCity.id !== known.id;
@@ -314,8 +317,8 @@ export class AddressForm {
   }
 
   /**
-   * Called when the city has got another name, because the language has changed. If exactly one street matches the old
-   * name of the street, uses the new name.
+   * Called when the city's name has changed, because the shopper uses another language now. If the old street name
+   * finds exactly one street, replaces it by that street's current name.
    */
   private async updateStreetName(): Promise<void> {
     const { address } = this;
@@ -392,7 +395,7 @@ export class AddressForm {
     const shown = this.fields.map(key => FIELDS[key].property);
     for (const part of OF_HOUSE) {
       const stored = place.storedAddress?.[part];
-      // If the maps service knows the address, it has filled in the right zip code.
+      // If the maps service knows the address, it has filled in the right zip code already. Keep that one.
       if (!stored || shown.includes(part) || (part === 'zipCode' && isByMap && place.hasPlace)) continue;
       if (isStoredHouse) Object.assign(address, { [part]: stored });
       else if (address[part] === stored) Object.assign(address, { [part]: part === 'floor' ? null : '' });

@@ -48,7 +48,7 @@ export class AddressPlace {
   isDropPinAddress = false;
   /** Whether the address of the pin lacks the street or the house number. */
   isDropPinAddressNotDetected = false;
-  /** False from the moment when the shopper chooses a suggested address until they edit it. */
+  /** Whether to suggest addresses. False after the shopper has chosen one, until they edit it. */
   private isRunAddressAutoComplete = true;
   private lookups: Promise<unknown> = Promise.resolve();
   private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
@@ -138,8 +138,8 @@ export class AddressPlace {
   }
 
   /**
-   * Fills in an address that the shopper has chosen from a list. Clears coordinates, street and house number unless
-   * they are part of it.
+   * Fills in an address that the shopper has chosen from a list. Clears coordinates, street and house number if the
+   * chosen address doesn't contain them.
    */
   fillInChosen(chosen: FormAddress): void {
     Object.assign(this.address, NOWHERE, NO_HOUSE, chosen, TYPED);

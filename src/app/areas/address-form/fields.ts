@@ -28,9 +28,9 @@ const field = (
 
 /**
  * All fields that an address form can have. Each field listed here is automatically part of saved addresses and of
- * orders. A retailer's own form has its own labels and messages. If you add a field, also add it to `Address`, to
- * `answer-form.ts` (unless its name shows there that it is a text), and to `OF_HOUSE` (if its value differs from house
- * to house).
+ * orders. A retailer's own form has its own labels and messages. If you add a field, also add it to `Address`. Add it
+ * to `answer-form.ts` if the patterns there don't recognise it, and to `OF_HOUSE` if its value differs from house to
+ * house.
  */
 export const FIELDS = {
   zipLookup: field(
@@ -114,7 +114,7 @@ export function mergeAddressChanges(
 
 /** The order of the fields on the screen. The retailer's settings determine which of them are visible. */
 export const ORDERS = {
-  /** The app's own form. */
+  /** For the app's standard form, which is used if the retailer has no form of its own. */
   fixed: [
     'zipLookup',
     'country',
@@ -128,7 +128,7 @@ export const ORDERS = {
     'apartment',
     'comments',
   ],
-  /** The retailer's own form. Its first field limits the suggested addresses. */
+  /** For a retailer's own form. */
   cityFirst: [
     'city',
     'address',

@@ -27,8 +27,8 @@ export function dropUncheckedPlace(address: FormAddress, { settings }: RetailerS
 }
 
 /**
- * Whether the address is one line, by which the maps service finds the area. Otherwise, there are fields for city and
- * street.
+ * Whether the maps service finds the area by the address. If so, the form has an address line. Otherwise, it has
+ * separate fields for street and house number.
  */
 export const isMapMethod = ({ deliveryAreaMethod }: RetailerSettings): boolean =>
   deliveryAreaMethod === POLYGON || deliveryAreaMethod === GOOGLE_MAPS;

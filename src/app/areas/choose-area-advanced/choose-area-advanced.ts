@@ -67,7 +67,7 @@ export class ChooseAreaAdvanced implements OnInit {
     const locals = this.locals();
     const isSearch = !!(locals.queryAreaName || locals.areaName);
     const openPickup = !isSearch && (locals.openPickup || !!this.settings.firstDefaultTab);
-    // In this dialog, the shopper always searches for a place. There is no room for a list of all retailers' areas.
+    // This dialog can't list the areas of all retailers. The shopper searches for a place instead.
     const started = this.ctrl.openFirstView({ ...locals, openPickup, doNotAllowChooseRetailers: true });
     if (openPickup) this.currentTab = 'pickup';
     await started;

@@ -13,7 +13,7 @@ import { AreaChoice } from './area-choice';
 const area = (id: number, branchId: number, { deliveryTypeId = 1, retailerId = 1 } = {}) =>
   ({ id, name: `Area ${id}`, deliveryTypeId, branch: { id: branchId }, retailer: { id: retailerId } }) as IndexedArea;
 
-/** Sets up a returning shopper in branch 5. `order` lists what happens, in its order. */
+/** Sets up a returning shopper in branch 5. `order` records the steps of a change of area. */
 function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {}) {
   localStorage.clear();
   for (const key of ['userLoginData', 'zentaroExternalCheckoutData', 'serverCartId']) localStorage[key] = 'kept';
@@ -57,7 +57,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
 
 const stored = () => ({ ...localStorage });
 
-it('saves the cart, and then the area at the back end, before a change of branch reloads the app', async () => {
+it('saves the cart and the area before a change of branch reloads the app', async () => {
   const { choice, config, order } = setUp();
   expect(await choice.switchToArea(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
   expect(order).toEqual(['cart', 'cookie', 'area 60', 'record 60', 'change with 6 keys']);
@@ -77,7 +77,7 @@ it('doesn’t change the area in the shopper’s account when the app chooses on
   expect(order).not.toContain('record 51');
 });
 
-it('changes nothing if the branch isn’t available, or if a request fails', async () => {
+it('keeps the shopper’s area if the new branch isn’t available, or if a request fails', async () => {
   for (const problem of [{ isUsable: false }, { cookieFails: true }]) {
     TestBed.resetTestingModule();
     const { choice, config, order } = setUp(problem);
@@ -107,7 +107,7 @@ it('a change of retailer removes the login from the device, but not the cart or 
   ]);
 });
 
-it('an express area turns on express mode and its product filter, and another area turns them off', async () => {
+it('choosing an express area filters the shop for express products until another area is chosen', async () => {
   const { choice, config } = setUp({ isExpress: true });
   const express = area(50, 5, { deliveryTypeId: 5 });
   expect(await choice.switchToArea(express)).toBe(false);

@@ -87,8 +87,8 @@ export class AreaChoice {
   ): Promise<boolean> {
     if (!this.isAvailable(area)) throw new Error(`The area ${area.id} can't be chosen`);
     const { config } = this;
-    // Save the cart first. Otherwise, a reload could lose unsent changes, or they could be charged with the delivery
-    // fee of the previous area.
+    // Save the cart first. Otherwise, a reload could lose unsent changes, or a pending request could still add the
+    // delivery fee of the previous area.
     if (this.chosen.branch && !this.cart.isSynced) {
       const sent = quietly(this.cart.init());
       await (area.branch.id === this.chosen.branch.id ? Promise.race([sent, wait(PATIENCE)]) : sent);
@@ -122,7 +122,8 @@ export class AreaChoice {
 
     const options = { typedArea: text || undefined, newRetailerId: area.retailer.id, leadsHome: true };
     const isReloading = await this.branches.changeBranch(area.branch.id, area.id, options);
-    // `changeBranch` doesn't do this if the area is the current one, which may have been a default.
+    // `changeBranch` does nothing if the shopper is in this area already. It may have been a default, so mark it as
+    // chosen.
     this.chosen.setIsChosenArea(true);
     if (isReloading) this.loading.counter(null, 1);
     if (this.chosen.branch?.id === area.branch.id) {

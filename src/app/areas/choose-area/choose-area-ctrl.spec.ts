@@ -37,7 +37,7 @@ it.each([
   ['no names', []],
   ['one name', ['Tel Aviv']],
   ['several names', ['Tel Aviv', 'Tel Mond']],
-])('a late response with %s doesn’t replace what the shopper has typed since', async (_, names) => {
+])('a late search result doesn’t replace what the shopper has typed since (%s)', async (_, names) => {
   let tell!: (answer: { names: string[] }) => void;
   const { areas, ctrl } = create(() => new Promise(resolve => (tell = resolve)));
   const search = ctrl.searchTypedArea(true);
@@ -50,7 +50,7 @@ it.each([
   expect(ctrl).toMatchObject({ area: 'Haifa', addressChoices: undefined, visibleState: CHOOSE_AREA_STATES.TYPE_AREA });
 });
 
-it('if even the suggested name has no area, searches for it only once', async () => {
+it('searches only once for a suggested name that has no area', async () => {
   const { areas, ctrl } = create(async () => {
     if (areas.filterDeliveryAreas.mock.calls.length > 2) throw new Error('Again and again');
     return { names: ['Tel Aviv'] };
@@ -62,9 +62,9 @@ it('if even the suggested name has no area, searches for it only once', async ()
 });
 
 it.each([
-  ['are removed from the cart after the change of area', async () => false, 1],
-  ['stay in the cart if the change of area fails', () => Promise.reject(new Error('An outage')), 0],
-])('products that express delivery doesn’t accept %s', async (_name, take, times) => {
+  ['successful change', async () => false, 1],
+  ['failed change, nothing removed', () => Promise.reject(new Error('An outage')), 0],
+])('after a change to express delivery, removes products that it doesn’t accept (%s)', async (_name, take, times) => {
   const { ctrl } = create();
   const removeLines = vi.fn(async () => ({}));
   Object.assign(TestBed.inject(AreaChoice), { switchToArea: take, isAvailable: () => true });
@@ -80,7 +80,7 @@ it.each([
   expect(removeLines).toHaveBeenCalledTimes(times);
 });
 
-it('for a town without delivery, suggests longer names first, and reports the missing area on the second search', async () => {
+it('suggests longer names for an unknown town before it says that the town isn’t served', async () => {
   const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
   ctrl.area = 'Tira';
   await ctrl.searchTypedArea(true);
@@ -91,7 +91,7 @@ it('for a town without delivery, suggests longer names first, and reports the mi
   expect(ctrl).toMatchObject({ visibleState: CHOOSE_AREA_STATES.AREA_NOT_FOUND, searchedText: 'Tira' });
 });
 
-it('closing the dialog while an express area is being set doesn’t choose the scheduled area instead', () => {
+it('closing the dialog during the change to an express area doesn’t choose another area', () => {
   const { ctrl } = create();
   const take = vi.fn(() => new Promise<boolean>(() => undefined));
   Object.assign(TestBed.inject(AreaChoice), { switchToArea: take });

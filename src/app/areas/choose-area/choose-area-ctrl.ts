@@ -84,7 +84,7 @@ export class ChooseAreaCtrl {
   /** The text that filters the found areas. */
   chooseAreaQuery = '';
   pickupAreas: IndexedArea[] = [];
-  /** Whether the list contains the pickup branches, because the shopper has opened it by the pickup button. */
+  /** Whether the list contains all pickup areas, and not the result of a search. */
   isPickupButton = false;
   isOnlyPickupAreas = false;
   /** The result of the last search, as long as it is visible. */

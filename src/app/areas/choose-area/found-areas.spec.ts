@@ -4,7 +4,7 @@ import { groupByBranch } from './found-areas';
 const area = (id: number, branchId: number, deliveryTypeId: 1 | 2 | 5, times: IndexedArea['times'] = []) =>
   ({ id, deliveryTypeId, times, branch: { id: branchId } }) as IndexedArea;
 
-it('lists each branch once, in the order of the ids', () => {
+it('lists each found branch once, sorted by id', () => {
   const found = groupByBranch([area(1, 12, 1), area(2, 3, 5), area(3, 3, 1), area(4, 7, 1)]);
   expect(found.areas.map(({ id }) => id)).toEqual([2, 4, 1]);
   expect(found.scheduled.get(3)?.id).toBe(3);

@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DeliveryAreaAlert } from './delivery-area-alert';
 
-it('finds areas and their towns by the start of the name, even in closed branches, but only areas for delivery or pickup', async () => {
+it('finds areas for delivery and pickup by the start of their name, or of a town in them', async () => {
   const areas = (...names: string[]) => names.map((name, id) => ({ id, name, deliveryTypeId: 1 }));
   const krayot = { id: 7, name: 'The Krayot', names: ['The Krayot', 'Kiryat Bialik', 'חיפה'].map(name => ({ name })) };
   const carts = [{ id: 9, name: 'Haifa, from the store', deliveryTypeId: 3 }];

@@ -9,7 +9,7 @@ import { quietly } from '../../frame/quietly';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from '../enums';
 
-/** Whether the shopper has tapped or closed the offer. It then stays closed until the app is restarted. */
+/** Whether the shopper has tapped or closed the button. It stays hidden until the app is restarted. */
 let isClosed = false;
 
 /**

@@ -29,7 +29,7 @@ it.each<[text: string, slot: Partial<TimeSlot>, global: TimeOptionContext, twoHo
     { type: DELIVERY_WITHIN_DAYS, daysRange: 3 },
     {},
   ],
-])('shows the slot as "%s"', (text, slot, global, twoHourLaw = false) => {
+])('shows the time and the delivery fee of a slot ("%s")', (text, slot, global, twoHourLaw = false) => {
   const config = { retailer: { twoHourLaw }, language: { culture: 'en' } };
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
   const fixture = TestBed.createComponent(DeliveryTimePickerOption);

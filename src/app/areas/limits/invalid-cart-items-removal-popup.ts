@@ -100,7 +100,7 @@ export class InvalidCartItemsRemoval {
       .replace('{y}', String(quantity));
   }
 
-  /** Closes the dialog. The caller removes the products. */
+  /** Closes the dialog, and opens the cart if it has too many products. The caller removes the listed products. */
   protected removeLinesAndSwitchToExpressDelivery(): void {
     const isOverLimit = this.shouldShowExceedLimitWarning();
     this.dialog.hide({ isConfirmed: true });

@@ -38,8 +38,8 @@ export class QvGoogleMapsUtil {
   private readonly maps = inject(QvGoogleMaps);
 
   /**
-   * Returns undefined if the address isn't found. A failure shows no alert, because the caller can do without the
-   * position.
+   * Returns the position of an address, or undefined if it isn't found. A failure shows no alert, because the caller
+   * can do without the position.
    */
   async positionByAddress(address: string): Promise<LatLng | undefined> {
     const { languageId } = await this.maps.getData();

@@ -59,9 +59,9 @@ it('shows the slot of the latest area, even if the response for the previous are
 });
 
 it.each([
-  ['if the slots can’t be loaded, keeps the area and shows no alert', undefined, 0],
-  ['sets the area, and shows an alert if there are no deliveries today', { id: 7, name: 'Haifa' }, 1],
-])('%s', async (_, area, calls) => {
+  ['the slots can’t be loaded', undefined, 0],
+  ['no deliveries today', { id: 7, name: 'Haifa' }, 1],
+])('shows an alert if there are no deliveries today, but not after an outage (%s)', async (_, area, calls) => {
   const setBranchArea = vi.fn();
   const retailer = { status: 2, settings: { noDeliveriesTodayText: 'Back tomorrow' } };
   const { design } = create({ retailer, setBranchArea }, async () => ({ area, noAvailableDeliverySlots: false }), 1);
@@ -88,7 +88,7 @@ it('loads the slots again if the shopper returns to the app after an hour', asyn
   clock.mockRestore();
 });
 
-it('keeps the slot if a phone that wakes up has no network, and loads a new one when it is online', async () => {
+it('keeps the old slot while the phone is offline, and loads a new one when it is online again', async () => {
   const area = { id: 7, name: 'Haifa' };
   const slots = [1, undefined, 2];
   const getNextDeliveryTimes = async (holder: NextDelivery) => {
@@ -116,7 +116,7 @@ it('keeps the slot if a phone that wakes up has no network, and loads a new one 
   expect(shown).toEqual(['1', '2']);
 });
 
-it('loads the slots again at midnight, unless the shopper left the screen before the first response', async () => {
+it('loads the slots again at midnight, unless the shopper has left the screen', async () => {
   for (const [isLeft, times] of [
     [false, 2],
     [true, 1],

@@ -35,7 +35,10 @@ declare module '../../frame/events' {
 
 const DAY_MS = 86_400_000;
 
-/** The alert appears only once until the app is restarted, even if several screens show the widget. */
+/**
+ * Whether the shopper was told that there are no deliveries today. This alert appears only once until the app is
+ * restarted.
+ */
 let hasToldNoDeliveriesToday = false;
 
 /** A strip with the next delivery or pickup. A tap opens a panel with the slots of the coming days. */
@@ -67,7 +70,7 @@ export class NextDeliveryWidget {
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;
-  /** When the slots have to be loaded again. By then, the next slot may have begun, or "Today" may be over. */
+  /** From this time on, the loaded slots are out of date: the next slot may have begun, or "Today" may be over. */
   private freshUntil = 0;
   private midnight?: ReturnType<typeof setTimeout>;
   protected showMoreDetails = false;
@@ -82,7 +85,8 @@ export class NextDeliveryWidget {
     this.events.on('login', () => void this.load(), destroyRef);
     const closeOutside = ({ type, target }: Event) => {
       if (!this.showMoreDetails || element.contains(target as Node)) return;
-      // A tap on a text in the panel moves the focus to an element that contains the panel. Keep the panel open then.
+      // A tap on a text in the panel moves the focus to an element that contains the panel. Keep the panel open in this
+      // case.
       if (type === 'focusin' && (target as Node).contains(element)) return;
       zone.run(() => (this.showMoreDetails = false));
     };
@@ -135,8 +139,8 @@ export class NextDeliveryWidget {
   }
 
   /**
-   * Returns the start of the slot that the shopper sees. It may differ from `from` if the law lets the retailer promise
-   * only a start.
+   * Returns the start time to show for a slot. It may differ from `from` if the law lets the retailer promise only a
+   * start.
    */
   protected visibleStart(slot: TimeSlot): string | undefined {
     return (this.config.retailer?.twoHourLaw && slot.fromDisplay) || slot.from;
@@ -187,7 +191,7 @@ export class NextDeliveryWidget {
       const { settings } = config.retailer!;
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
-      // If this device has no area, the shopper's account may have one.
+      // If this device has no area, load the one in the shopper's account.
       if (!this.chosen.branchAreaId && this.session.getUserLoginData()) await quietly(this.user.getUserSettings());
       // Without a branch the request would wait until the shopper has chosen one.
       const area = this.chosen.branch && this.chosen.getBranchArea();
@@ -201,7 +205,7 @@ export class NextDeliveryWidget {
       console.error(error);
       nextDelivery.times = [];
     }
-    // A newer request has been sent, for example because the area has changed.
+    // Drop the result if a newer request has been sent, for example because the area has changed.
     if (load !== this.loads) return;
     this.nextDelivery = nextDelivery;
     this.upcoming.fetchingUserArea = false;
@@ -217,13 +221,13 @@ export class NextDeliveryWidget {
   ): void {
     const now = this.times.now().getTime();
     const toMidnight = DAY_MS - (now % DAY_MS);
-    // When the next slot begins, it isn't the next one any more.
+    // The loaded slots are out of date at midnight, or when the next slot begins.
     const toStart = Date.parse(nextTime?.from ?? '') - now;
     const holds = toStart > 0 ? Math.min(toStart, toMidnight) : toMidnight;
     this.freshUntil = Date.now() + Math.min(FRESH_MS, holds);
     clearTimeout(this.midnight);
-    // If the app is hidden then, `onReturnToApp` loads the slots later. The timer runs outside the zone, because
-    // Angular would count the app as busy until midnight otherwise.
+    // If the app is hidden when the timer ends, the slots are loaded when the shopper returns. The timer runs outside
+    // the zone, because Angular would count the app as busy until midnight otherwise.
     const renew = () => document.hidden || this.zone.run(() => this.reloadIfOld());
     const isLeft = this.destroyRef.destroyed;
     if (!isLeft) this.midnight = this.zone.runOutsideAngular(() => setTimeout(renew, holds));

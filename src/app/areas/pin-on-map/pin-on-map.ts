@@ -37,7 +37,7 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   private readonly search = viewChild<ElementRef<HTMLInputElement>>('search');
   /** The typed city or zip code. The map starts there if the shopper's position isn't known. */
   readonly defaultLocation = input<string>();
-  /** The position at which the map starts if no other one is known. */
+  /** The position at which the map starts if neither the shopper's nor any other position is known. */
   readonly fallback = input<LatLng>();
   /** Emits the address under the pin, or undefined if the map can't be loaded. */
   readonly placed = output<MapAddress | undefined>();

@@ -32,9 +32,9 @@ function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express
 }
 
 it.each([
-  ['the first free slot', ['', 'ab', 'cDE', 'F'], '2 D'],
-  ['the last day, if no slot is free', ['', 'a', ''], '2 '],
-])('at the start, selects %s', async (_name, days, expected) => {
+  ['some are free', ['', 'ab', 'cDE', 'F'], '2 D'],
+  ['none is free, only selects the last day', ['', 'a', ''], '2 '],
+])('selects the first free slot at the start (%s)', async (_name, days, expected) => {
   const { chosen, shown } = show({ days: days.map(day) });
   await shown;
   expect(chosen()).toBe(expected);
@@ -63,8 +63,8 @@ it('replaces a chosen slot that is no longer free', async () => {
 
 it.each([
   ['the chosen day', 'CD', '1 '],
-  ['the first day with free slots instead of a full one', 'cd', '0 '],
-])('if the shopper has to choose, shows %s without selecting a slot', async (_name, slots, expected) => {
+  ['another day, because the chosen one is full', 'cd', '0 '],
+])('selects a day, but no slot, if the shopper has to choose (%s)', async (_name, slots, expected) => {
   const days = [day('AB'), day(slots, 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], isAsking: true });
   await shown;
