@@ -61,9 +61,7 @@ test('changed personal details are saved, and stay in the form if saving fails',
   await expect(page.getByLabel('First Name')).toBeHidden();
 });
 
-test('Enter moves to the next field, and an error message doesn’t push “Save” away during a slow click', async ({
-  page,
-}) => {
+test('Enter moves to the next field, and “Save” also works with a slow click', async ({ page }) => {
   await clickButton(page, 'Personal details');
   await type(page.getByLabel('First Name'), 'Danit');
   await page.keyboard.press('Enter');
@@ -95,14 +93,12 @@ test('while a new phone number is being saved, “Save” is busy and the form c
   expect(shopper(demo).phones).toContainEqual(expect.objectContaining({ phoneNumber: '035550142' }));
 });
 
-test('a new name is saved while the stored address is being looked up, even if reading the account fails', async ({
-  page,
-  demo,
-}) => {
+test('a new name can be saved while the stored address is still being looked up', async ({ page, demo }) => {
   const answer = await holdRequests(page, /addresses\/cities/);
   await page.reload();
   await clickButton(page, 'Personal details');
   await page.getByLabel('First Name').fill('Danit');
+  // The name is saved, but the app can't read the account again afterwards.
   await page.route(/users\/501\?/, route =>
     route.request().method() === 'GET' ? route.fulfill({ status: 500, json: {} }) : route.fallback(),
   );
@@ -115,7 +111,10 @@ test('a new name is saved while the stored address is being looked up, even if r
   expect(shopper(demo).firstName).toBe('Danit');
 });
 
-test('a house number is saved if it is typed while the stored address is being looked up', async ({ page, demo }) => {
+test('a house number is saved even if it is typed while the stored address is being looked up', async ({
+  page,
+  demo,
+}) => {
   const answer = await holdRequests(page, /addresses\/cities/);
   await page.reload();
   await clickButton(page, 'Address');
@@ -136,7 +135,7 @@ test('if the account can’t be loaded, “Retry” appears instead of an empty 
   await expect(page.getByLabel('First Name')).toHaveValue('Dana');
 });
 
-test.describe('in a shop with its own address form', () => {
+test.describe('in a shop that checks addresses with the maps service', () => {
   test.use({
     settings: { isAddressVerificationEnabled: true, isGoogleMapDropPinAllow: true },
     retailer: { deliveryAreaMethod: 4, hasAddressSettings: true },
@@ -165,7 +164,7 @@ test.describe('in a shop with its own address form', () => {
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
   });
 
-  test('in the phone app, other typed fields are restored when the shopper returns from the map', async ({ page }) => {
+  test('in the phone app, typed texts are still there after choosing a place on the map', async ({ page }) => {
     await fakeShell(page);
     await page.goto('/user-edit');
     await clickButton(page, 'Personal details');
@@ -215,7 +214,10 @@ test.describe('in a shop that doesn’t store cards', () => {
   });
 });
 
-test('a shopper can add a comment with a file to a ticket, and send a new request', async ({ page, demo }) => {
+test('a shopper can reply to a customer service ticket, attach a file, and open a new ticket', async ({
+  page,
+  demo,
+}) => {
   await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
   // The time in the retailer’s time zone, not in that of the device.
@@ -255,9 +257,7 @@ test('a new reply from customer service appears when the shopper returns to the 
   await expect(page.getByText('We’ll bring you another.')).toBeVisible();
 });
 
-test('if a sent message gets no response, an alert says that it has arrived, or that this is unknown', async ({
-  page,
-}) => {
+test('after a lost response, an alert says whether the message has reached customer service', async ({ page }) => {
   await page.route(/contactUs/, async route => {
     await route.fetch();
     await route.abort();

@@ -2,10 +2,7 @@ import { expect, logIn, test } from './shop.ts';
 
 test.use({ retailer: { policyEnforcementModeId: 3 }, settings: { isUserVerificationActive: true } });
 
-test('a shopper who hasn’t accepted the privacy policy can’t close the dialog that asks for it', async ({
-  page,
-  demo,
-}) => {
+test('the dialog with the privacy policy can’t be closed until the shopper accepts it', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.policyApprovalTime = null;
   await logIn(page, demo);

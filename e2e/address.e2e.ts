@@ -50,7 +50,7 @@ test('in the checkout, a new shopper only has to enter a phone number, a street 
 test.describe('in a shop that finds the delivery area with the maps service', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
-  test('each ambiguous address opens the dialog “Did you mean?” once', async ({ page }) => {
+  test('for an ambiguous address, the dialog “Did you mean?” opens only once', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await type(page.getByLabel('Mobile'), '0501234567');
     for (const [street, city] of [
@@ -94,7 +94,9 @@ test.describe('in a shop that checks addresses with the maps service', () => {
   });
 
   for (const path of ['/cart/checkout/delivery/address', '/account']) {
-    test(`“back” to ${path} doesn’t restore a pin that a typed address has replaced`, async ({ page }) => {
+    test(`a removed map pin doesn’t return when the shopper comes back to the address form (${path})`, async ({
+      page,
+    }) => {
       await fakeShell(page);
       await page.goto(path);
       const address = page.locator(path === '/account' ? '#addressText-input' : '#address_input');
@@ -117,7 +119,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     });
   }
 
-  test('if the suggestions fail to load, no alert appears during typing, but one appears after “Next”', async ({
+  test('if address suggestions can’t be loaded, an alert says so after “Next”, but not during typing', async ({
     page,
     demo,
   }) => {
@@ -138,7 +140,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
-  test('the suggestions stay closed after one is chosen, even if the maps service sends its details late', async ({
+  test('choosing a suggested address closes the suggestions, even if the maps service is slow', async ({
     page,
     demo,
   }) => {
@@ -156,10 +158,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     await expect(offer).toBeVisible();
   });
 
-  test('a suggested address is saved with its zip code and place id, even if the maps service sends them late', async ({
-    page,
-    demo,
-  }) => {
+  test('a suggested address is saved with its zip code, even if the maps service is slow', async ({ page, demo }) => {
     demo.delay('google-maps/address', 1500);
     await page.goto('/account');
     const open = () => page.getByRole('button', { name: 'Address', exact: true }).click();

@@ -8,7 +8,7 @@ const tile = (page: Page, name: string) =>
   page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
 const box = (place: Locator) => place.locator('qv-line-quantity').getByRole('textbox');
 
-test('a weight isn’t changed while it is typed slowly, and reaches the server’s cart', async ({ page, demo }) => {
+test('a slowly typed weight isn’t changed during typing, and is saved in the cart', async ({ page, demo }) => {
   await page.goto('/search/gouda');
   const gouda = tile(page, GOUDA);
   await gouda.getByRole('button', { name: 'Add' }).click();
@@ -30,7 +30,7 @@ test('a weight isn’t changed while it is typed slowly, and reaches the server�
   await expect.poll(() => cartContents(demo)).toEqual([`${GOUDA} 0.7 units`]);
 });
 
-test('an alert refuses the quantity 1.5 of a product sold by the piece, and the old quantity returns', async ({
+test('typing 1.5 for a product sold by the piece opens an alert and restores the old quantity', async ({
   page,
   demo,
 }) => {
@@ -48,7 +48,7 @@ test('an alert refuses the quantity 1.5 of a product sold by the piece, and the 
   await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 12 units']);
 });
 
-test('a shopping list keeps a product whose quantity is deleted and typed again', async ({ page, demo }) => {
+test('a product stays on the shopping list while its quantity is deleted and typed again', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/shop-lists/1');
   const milk = page.locator('list-item', { hasText: 'Fresh milk 3%' });
@@ -77,7 +77,7 @@ test.describe('in a cart of three products', () => {
     await expect(line(page, 'Penne rigate')).toBeVisible();
   });
 
-  test('repeated taps on “–” remove only one product, not the next one that moves up', async ({ page, demo }) => {
+  test('many quick taps on “–” remove a product, but not the next one, which moves up', async ({ page, demo }) => {
     const { x, y } = (await line(page, 'Basmati rice').locator('.action-decrease').boundingBox())!;
     const tap = (times: number) =>
       page.evaluate(
@@ -86,7 +86,7 @@ test.describe('in a cart of three products', () => {
           const begin = performance.now();
           for (let tap = 0; tap < times; tap++) {
             const click = new PointerEvent('click', at);
-            // The time of a real tap doesn't depend on how busy the phone is.
+            // Like a real tap, the click has the time of the touch, even if the page is too busy to handle it at once.
             Object.defineProperty(click, 'timeStamp', { value: begin + 260 * tap });
             document.elementFromPoint(x, y)!.dispatchEvent(click);
             await new Promise(resolve => setTimeout(resolve, 260));
@@ -119,16 +119,13 @@ test.describe('in a cart of three products', () => {
     await expect(line(page, 'Jasmine rice').getByRole('button').first()).toBeFocused();
   });
 
-  test('a quantity above the stock stays in its field, next to the quantity that is in the cart', async ({
-    page,
-    demo,
-  }) => {
+  test('after typing more than is in stock, the shopper sees how many are in the cart', async ({ page, demo }) => {
     const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
     const total = await checkout.innerText();
-    // Waits until no request is due: one sent between two keys would store only a part of the typed number.
+    // Waits until no request is due. A request between two keys would save only a part of the typed number.
     await page.waitForLoadState('networkidle');
     await type(box(rice), '600');
-    // Delays the responses, so that the message is closed before the app learns which quantity the cart holds instead.
+    // Delays the responses, so that the shopper closes the message before the app knows how many are in the cart.
     const [path] = [...demo.state.carts.keys()].map(id => `/carts/${id}`);
     demo.delay(path, 3000);
     await checkout.click();
@@ -152,7 +149,9 @@ test.describe('in a cart of three products', () => {
     [320, 256],
     [844, 200],
   ]) {
-    test(`no bar covers the focused quantity field in a window of ${width} by ${height}`, async ({ page }) => {
+    test(`the quantity field stays visible above the phone’s keyboard (${width} × ${height} pixels left)`, async ({
+      page,
+    }) => {
       const amount = box(line(page, 'Jasmine rice'));
       await amount.click();
       // The phone's keyboard takes the rest of the screen.

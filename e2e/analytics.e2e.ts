@@ -39,7 +39,7 @@ test.use({
   retailer: { googleTagManagerId: 'GTM-1', googleAnalyticsId: 'G-1' },
 });
 
-test('the data layer gets all events from the home screen to the order, but no token or card data', async ({
+test('a purchase sends all its events to the analytics data layer, but no login token or card data', async ({
   page,
   demo,
   inApp,
@@ -124,10 +124,7 @@ test('the data layer gets all events from the home screen to the order, but no t
   expect(JSON.stringify(entries)).not.toMatch(/token|987|4242/);
 });
 
-test('after a reload of the checkout, “view_cart” is sent only when the shopper returns to the cart', async ({
-  page,
-  demo,
-}) => {
+test('the event “view_cart” is sent when the cart opens, not when the checkout is reloaded', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   const names = async () => (await dataLayerEntries(page)).flatMap(({ event }) => event ?? []);

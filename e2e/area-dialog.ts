@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-/** Opens the shop with the stored area Tel Aviv, and then the dialog for another area. Returns the dialog. */
+/** Opens the shop in the area Tel Aviv, and then the dialog for choosing another area. Returns the dialog. */
 export async function openAreaDialog(page: Page) {
   await page.addInitScript(() => {
     localStorage['zentaroBranchId'] ??= '1';
@@ -15,7 +15,7 @@ export async function openAreaDialog(page: Page) {
 
 export const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
 
-/** Accepts the area that was found. It belongs to another branch, so the page reloads. */
+/** Accepts the area that the dialog has found, and waits until the page has reloaded for that area's branch. */
 export async function continueInOtherBranch(page: Page): Promise<void> {
   const reloaded = page.waitForEvent('load');
   await page.getByRole('button', { name: 'Continue Shopping' }).click();

@@ -17,7 +17,7 @@ test('a product list loads page by page, and “back” restores it without new 
   await expect(async () => {
     const shown = await page.locator('[id^=product_line_]').evaluateAll(links => links.map(({ id }) => id));
     for (const id of shown) seen.add(id);
-    // At the end, starts again from the top, as a busy machine may have scrolled past products before it drew them.
+    // At the end, starts again from the top, because a busy machine may scroll past products before it draws them.
     await page.locator('#main').evaluate(main => {
       const { scrollTop } = main;
       main.scrollBy(0, 700);
@@ -67,7 +67,7 @@ test('a reload keeps the scroll position of a list, and another screen opens at 
   await expect(main).toHaveJSProperty('scrollTop', 0);
 });
 
-test('filters and sorting are part of the request and of the URL, and survive a reload', async ({ page, demo }) => {
+test('a product list can be filtered and sorted, and stays so after a reload', async ({ page, demo }) => {
   const fromRetailer = { sortType: 2, topPriority: '[{"id":1,"name":"Green Basket"}]' };
   demo.state.tree[0].categorySort = [fromRetailer];
   await page.goto('/categories/100/products');
@@ -149,7 +149,7 @@ test('the first “back” closes the filters, the second leaves the list', asyn
   await expect(page).toHaveURL(/\/categories\?level1/);
 });
 
-test('a menu category has a heading for each group of products, and can’t be sorted', async ({ page }) => {
+test('a menu of dishes is grouped under headings, and can’t be sorted', async ({ page }) => {
   const asked = collectQueries(page, categoryList);
   await page.goto('/categories/1300/products');
   await expect(page.getByRole('heading', { name: 'Sandwiches' })).toBeVisible();
@@ -159,7 +159,7 @@ test('a menu category has a heading for each group of products, and can’t be s
   await expect(page.getByText('Sort by')).toHaveCount(0);
 });
 
-test('a late response for filters that have changed since is never shown', async ({ page, demo }) => {
+test('if the shopper changes the filters, late results for the old ones aren’t shown', async ({ page, demo }) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   await openFilters(page);
@@ -210,7 +210,7 @@ test('an empty list has a button that clears its filters, and a list that failed
   await expect(tiles(page).first()).toBeVisible();
 });
 
-test('the filters of a list stay open after the global filters have been cleared', async ({ page }) => {
+test('the filters of a list stay open when the filters for the whole shop are cleared', async ({ page }) => {
   await page.goto('/categories/200/products');
   await tiles(page).first().waitFor();
   await openFilters(page);
@@ -223,9 +223,7 @@ test('the filters of a list stay open after the global filters have been cleared
   await expect(page.getByRole('dialog')).toHaveCount(1);
 });
 
-test('global filters apply to the open list and the whole shop, and can be removed from a single list', async ({
-  page,
-}) => {
+test('a filter for the whole shop applies to all lists, and can be removed from a single one', async ({ page }) => {
   await page.goto('/categories/200/products');
   await expect(tiles(page).first()).toBeVisible();
   const asked = collectQueries(page, /\/products$/);

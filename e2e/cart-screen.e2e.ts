@@ -6,7 +6,7 @@ import { cartContents, expect, fillCard, holdRequests, logIn, test, type } from 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
-/** Makes the cart edit the shopper's latest order, and adds the order's delivery fee to it. Returns the order. */
+/** Makes the server's cart an edit of the shopper's latest order, with its delivery fee. Returns the order. */
 function editLatestOrder({ state }: Demo): Order {
   const order = state.orders.findLast(({ userId }) => userId === 501)!;
   const [shared] = state.carts.values();
@@ -68,7 +68,7 @@ test('changed quantities and comments survive a reload, and appear on another de
   }
 });
 
-test('the cart opens at the line that was added last, even after a reload of the checkout', async ({ page, demo }) => {
+test('a long cart opens at its end, even if the shopper opened the checkout first', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   for (const { id } of demo.state.products.slice(0, 12)) {
     lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
@@ -100,7 +100,7 @@ test('a cart that nearly fits the screen opens at its top, and a longer one at i
   }
 });
 
-test('in Arabic, a brand in Latin letters doesn’t touch the size of the product', async ({ page }) => {
+test('in Arabic, there is a gap between a product’s size and its brand in Latin letters', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '6'));
   await page.goto('/cart');
   const facts = line(page, 'Basmati rice').locator('.facts > span');
@@ -116,7 +116,7 @@ test('in Arabic, a brand in Latin letters doesn’t touch the size of the produc
   expect(brand.left - size.right).toBeGreaterThan(5);
 });
 
-test('at a font size of 200%, names in the cart and weights in a list aren’t cut off', async ({ page, demo }) => {
+test('at a font size of 200%, product names and weights aren’t cut off', async ({ page, demo }) => {
   const name = 'Basmati rice from the foot of the mountains';
   demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.names[2].short = name;
   await page.addInitScript(() =>
@@ -175,7 +175,7 @@ test('during quick taps on “+”, the quantity, the price and the total always
   );
 });
 
-test('a removed product can be added again in its line, but not after “Clear cart”', async ({ page, demo }) => {
+test('a removed product can be added again in its line, and “Clear cart” removes all lines', async ({ page, demo }) => {
   await page.goto('/cart');
   const milk = line(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Reduce the amount' }).click();
@@ -192,7 +192,7 @@ test('a removed product can be added again in its line, but not after “Clear c
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });
 
-test('buttons and fields reached with Tab aren’t covered by the bars of the screen', async ({ page }) => {
+test('no bar covers the button or field that gets the focus with Tab', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 600 });
   await page.goto('/cart');
   await line(page, 'Tomatoes').getByRole('button', { name: 'Increase the amount' }).focus();
@@ -207,7 +207,7 @@ test('buttons and fields reached with Tab aren’t covered by the bars of the sc
   }
 });
 
-test('the checkout opens only without sold-out products and above the minimum order', async ({ page, demo }) => {
+test('“Checkout” removes sold-out products, and opens an alert below the minimum order', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch.isOutOfStock = true;
   await page.goto('/cart');
   await expect(line(page, 'Fresh milk 3%')).toContainText('Out of stock');
@@ -227,7 +227,7 @@ test('the checkout opens only without sold-out products and above the minimum or
   await expect(page).toHaveURL(/\/cart\/checkout/);
 });
 
-test('updating an order removes what isn’t sold on its day, and fails once the store is collecting the order', async ({
+test('“Update order” removes products not sold on the delivery day, and fails if packing has begun', async ({
   page,
   demo,
 }) => {
@@ -258,7 +258,7 @@ test('updating an order removes what isn’t sold on its day, and fails once the
     .toEqual([[expect.stringMatching(/milk.* cases/)], undefined]);
 });
 
-test('“Update order” gives the edited order the products and the total of the cart', async ({ page, demo }) => {
+test('“Update order” saves the cart’s products and total in the order being edited', async ({ page, demo }) => {
   const order = editLatestOrder(demo);
   const [shared] = demo.state.carts.values();
   await page.goto('/cart');
@@ -271,7 +271,7 @@ test('“Update order” gives the edited order the products and the total of th
 test.describe('in a shop that asks for the card again when an order is changed', () => {
   test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
 
-  test('“Pay” on the card’s own page updates the order, and “Cancel” there doesn’t', async ({ page, demo }) => {
+  test('the order is updated after “Pay” on the payment page, but not after “Cancel”', async ({ page, demo }) => {
     const order = editLatestOrder(demo);
     const before = order.totalAmount;
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
@@ -293,7 +293,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
   test.describe('and doesn’t store cards', () => {
     test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' } });
 
-    test('the shopper enters a new card right after “Update order”', async ({ page, demo }) => {
+    test('the shopper has to enter a card after “Update order”', async ({ page, demo }) => {
       const order = editLatestOrder(demo);
       const before = order.totalAmount;
       order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
@@ -307,7 +307,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
   });
 });
 
-test('a suggested product replaces a sold-out one, even if the cart has requested new suggestions since', async ({
+test('a sold-out product can be replaced by a suggested one, even if new suggestions arrive meanwhile', async ({
   page,
   demo,
 }) => {

@@ -22,10 +22,7 @@ const quantities = ({ state }: Demo) =>
 const tile = (page: Page, name: string) => page.locator('qv-product-tile', { hasText: name });
 const add = (page: Page, name: string) => tile(page, name).locator('.actions button').click();
 
-test('products added offline reach the server’s cart when the device is online again, and survive a reload', async ({
-  page,
-  demo,
-}) => {
+test('products in the cart of an offline device are saved when it is online again', async ({ page, demo }) => {
   demo.fail('/carts', 0);
   await storeOldCart(page, demo, { 1002: 2, 1025: 1 });
   await page.goto('/');
@@ -44,7 +41,10 @@ test('products added offline reach the server’s cart when the device is online
   expect(quantities(demo)).toHaveLength(2);
 });
 
-test('a dialog says why the back end refused a line, and the other lines stay in the cart', async ({ page, demo }) => {
+test('if the back end refuses a product, a dialog says why, and other products stay in the cart', async ({
+  page,
+  demo,
+}) => {
   await storeOldCart(page, demo, { 1002: 501, 1025: 1 });
   await page.goto('/');
   const dialog = page.getByRole('dialog');
@@ -54,14 +54,14 @@ test('a dialog says why the back end refused a line, and the other lines stay in
   expect(quantities(demo)).toEqual([[1025, 1]]);
 });
 
-test('a dialog names a product that is removed from the cart because it is no longer sold', async ({ page, demo }) => {
+test('if a product in the cart is no longer sold, a dialog names it', async ({ page, demo }) => {
   demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
   await storeOldCart(page, demo, { 1002: 1, 1025: 1 });
   await page.goto('/');
   await expect(page.getByRole('dialog')).toContainText('Granny Smith');
 });
 
-test('a link to the checkout opens it even if a notice about a removed product appears first', async ({
+test('a link to the checkout works even if a dialog about a removed product appears first', async ({
   page,
   demo,
   beside,
@@ -96,7 +96,7 @@ async function logInWithTwoCarts(page: Page, demo: Demo): Promise<void> {
   });
 }
 
-test('a shopper with another cart at the back end can merge it with the cart on the device', async ({ page, demo }) => {
+test('after the login, a shopper can merge their earlier cart with the one on the device', async ({ page, demo }) => {
   await logInWithTwoCarts(page, demo);
   await page.goto('/');
   const dialog = page.getByRole('dialog');
@@ -109,7 +109,7 @@ test('a shopper with another cart at the back end can merge it with the cart on 
   ]);
 });
 
-test('a link to the checkout opens no dialog about merging another cart', async ({ page, demo }) => {
+test('a link to the checkout opens it without a dialog about merging carts', async ({ page, demo }) => {
   await logInWithTwoCarts(page, demo);
   await page.goto('/cart/checkout/before');
   await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
@@ -134,7 +134,7 @@ for (const [when, isUnderWay] of [
   ['before the first request is sent', false],
   ['while the first request is in progress', true],
 ] as const) {
-  test(`products added with a tile’s “+” survive a reload ${when}`, async ({ page, demo }) => {
+  test(`a product that was added to the cart survives a reload ${when}`, async ({ page, demo }) => {
     await page.goto('/categories/110/products');
     if (isUnderWay) demo.delay('/carts', 1500);
     const sent = isUnderWay && page.waitForRequest(/carts/);
@@ -150,10 +150,7 @@ for (const [when, isUnderWay] of [
   });
 }
 
-test('if the back end fails because of one product, the other products stay in the cart and can be ordered', async ({
-  page,
-  demo,
-}) => {
+test('if saving one product fails, the others stay in the cart and can be ordered', async ({ page, demo }) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cartContents(demo)).toEqual(['Blueberries 1 units']);
@@ -173,7 +170,7 @@ test('if the back end fails because of one product, the other products stay in t
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
 });
 
-test('if the cart can’t be loaded, the cart screen shows “Retry”, and then the products', async ({ page, demo }) => {
+test('if the cart can’t be loaded, its screen shows “Retry”, which loads the products', async ({ page, demo }) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cartContents(demo)).toEqual(['Blueberries 1 units']);
@@ -213,7 +210,7 @@ test('two tabs of a guest create only one cart if both add their first product a
   expect(demo.state.carts.size).toBe(1);
 });
 
-test('a product added during an outage is sent only once, even if two tabs open at the same moment after it', async ({
+test('a product added during an outage is saved only once, even if two tabs then open at once', async ({
   page,
   context,
   demo,
@@ -240,7 +237,11 @@ test('a product added during an outage is sent only once, even if two tabs open 
   expect(cartContents(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
-test('products that two tabs add during an outage all reach the cart later', async ({ page, context, demo }) => {
+test('after an outage, the cart contains the products that were added in both tabs', async ({
+  page,
+  context,
+  demo,
+}) => {
   const other = await context.newPage();
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
@@ -261,7 +262,7 @@ test('products that two tabs add during an outage all reach the cart later', asy
   await expect.poll(() => cartContents(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
 });
 
-test('a link to another branch keeps a product in the cart that this branch doesn’t sell', async ({ page, demo }) => {
+test('a link to another branch keeps the products in the cart', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
   await page.waitForFunction(() => localStorage['serverCartId']);
@@ -272,7 +273,7 @@ test('a link to another branch keeps a product in the cart that this branch does
   expect(cartContents(demo)).toEqual(['Fresh milk 3% 1 units']);
 });
 
-test('if one tab moves to another branch, the other tab follows, and shows a product that is only sold there', async ({
+test('if the shopper changes the branch in one tab, the other tab follows with the same cart', async ({
   page,
   context,
   demo,
@@ -302,10 +303,7 @@ test('if one tab moves to another branch, the other tab follows, and shows a pro
 test.describe('on a new device', () => {
   test.use({ area: null });
 
-  test('a link to another branch keeps a product in the cart that only the shopper’s own branch sells', async ({
-    page,
-    demo,
-  }) => {
+  test('a link to another branch keeps a product in the cart that isn’t sold there', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const rice = cartContents(demo);
     const [line] = [...demo.state.carts.values()][0].lines.values();
@@ -317,7 +315,7 @@ test.describe('on a new device', () => {
   });
 });
 
-test('two devices of a shopper share one cart, and a guest’s cart can be merged into it after the login', async ({
+test('a shopper’s devices share one cart, and after a login, a guest’s cart can be merged into it', async ({
   page: phone,
   browser,
   demo,
@@ -349,7 +347,7 @@ test('two devices of a shopper share one cart, and a guest’s cart can be merge
   await tablet.close();
 });
 
-test('a tap on “+” adds a product at once, even if the shopper’s account loads slowly', async ({ page, demo }) => {
+test('“Add” puts a product into the cart at once, even if the account loads slowly', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.delay('/users/501', 5000);
   await page.goto('/search/tomatoes');
@@ -377,10 +375,13 @@ test('a product added just before a logout is saved in the shopper’s cart', as
   expect(cartContents(demo)).toHaveLength(2);
 });
 
-test.describe('for a guest without an area, in a shop with the delivery fee in the cart', () => {
+test.describe('for a guest without an area, in a shop that adds the delivery fee to the cart', () => {
   test.use({ area: null, settings: { includeDeliveryFeeInCart: true } });
 
-  test('a closed area dialog opens again with the next product, but not after a reload', async ({ page, demo }) => {
+  test('each added product opens the area dialog until an area is chosen, but a reload doesn’t', async ({
+    page,
+    demo,
+  }) => {
     await page.goto('/categories/100/products');
     const question = page.getByRole('dialog', { name: 'Where shall we bring it?' });
     const add = page.getByRole('button', { name: /^Add/ }).first();

@@ -23,7 +23,7 @@ test('categories open and close with taps and with “back”', async ({ page })
   await expect(page.locator('product-list qv-product-tile').first()).toBeVisible();
 });
 
-test('a tapped category stays in its place, although an open category above it closes', async ({ page }) => {
+test('a tapped category stays at its place on the screen, although the one above it closes', async ({ page }) => {
   await page.setViewportSize({ width: 640, height: 360 });
   await page.goto('/categories?level1=100&level2=110');
   const aisle = page.getByRole('button', { name: 'Vegetables', exact: true });
@@ -50,7 +50,7 @@ test('a link to an unknown category opens the home screen', async ({ page }) => 
   await expect(page).toHaveURL('/');
 });
 
-test('a link to a department with a single category opens its products, and “back” leaves them', async ({ page }) => {
+test('a link to a department with only one category opens the products of that category', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/categories?level1=1100');
   await expect(page).toHaveURL(/\/categories\/1110\/products$/);

@@ -59,7 +59,7 @@ test('the checkout continues at the same step after a visit to the cart, and sta
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('a screen reader announces a day without delivery times, and the total with the chosen time', async ({
+test('a screen reader announces that a day has no delivery times, and the total for a chosen time', async ({
   page,
   demo,
 }) => {
@@ -72,10 +72,7 @@ test('a screen reader announces a day without delivery times, and the total with
   await expect(page.locator('step-frame footer').getByRole('status')).toHaveText('Total ₪168.90');
 });
 
-test('“Checkout” waits until the cart is saved, and a double tap on “Next” moves only one step', async ({
-  page,
-  demo,
-}) => {
+test('“Checkout” waits until the cart is saved, and a double tap on “Next” skips no step', async ({ page, demo }) => {
   await page.goto('/cart');
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
   demo.delay('/carts/1', 1000);
@@ -102,7 +99,7 @@ test('“Next” works even if it is tapped before the address fields are loaded
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('if the address step can’t load its data, alerts say so, and “Next” works once it can', async ({ page, demo }) => {
+test('if the address step can’t load its data, an alert says so, and “Next” tries again', async ({ page, demo }) => {
   await openCheckout(page);
   demo.fail('/users/501', 500);
   demo.fail('/branches/1/areas', 500);
@@ -146,10 +143,10 @@ test('a reload returns to the first step of the checkout, and keeps the typed te
   await expect(page.getByLabel('House number')).toHaveValue('77');
 });
 
-test.describe('in a shop with the delivery fee in the cart', () => {
+test.describe('in a shop that adds the delivery fee to the cart', () => {
   test.use({ settings: { includeDeliveryFeeInCart: true } });
 
-  test('the total says “Includes delivery fee” only if it does, and a reload keeps the fee', async ({ page, demo }) => {
+  test('the cart’s total only says “Includes delivery fee” if there is a fee', async ({ page, demo }) => {
     const checkout = page.getByRole('button', { name: /^Checkout/ });
     await page.goto('/cart');
     await expect(checkout).toContainText('₪149.00');
@@ -176,7 +173,7 @@ test.describe('in a shop with the delivery fee in the cart', () => {
   });
 });
 
-test('a typed address is deleted when another shopper logs in in a second tab', async ({ page, demo }) => {
+test('a typed address is deleted if another shopper logs in on the same device', async ({ page, demo }) => {
   await beginCheckout(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
@@ -204,7 +201,7 @@ for (const { where, says } of [
     says: 'delivers to this address: Green Basket Haifa',
   },
 ]) {
-  test(`an address in ${where.city} opens an alert, because this branch doesn’t deliver there, and stays in the form`, async ({
+  test(`if the branch doesn’t deliver to the address, an alert says so, and the form keeps it (${where.city})`, async ({
     page,
     demo,
   }) => {
@@ -219,7 +216,7 @@ for (const { where, says } of [
   });
 }
 
-test.describe('in a shop that hides its branches', () => {
+test.describe('in a shop that hides the names of its branches', () => {
   test.use({ settings: { isHiddenBranchName: true } });
 
   /** Enters an address in Haifa, and waits until the shop has moved to the branch that delivers there. */
@@ -239,7 +236,7 @@ test.describe('in a shop that hides its branches', () => {
       .toEqual(['2', '201']);
   }
 
-  test('an address of another branch moves the shop there, and the checkout continues with it', async ({ page }) => {
+  test('if another branch delivers to the address, the checkout continues with that branch', async ({ page }) => {
     await moveToHaifa(page);
     await expect(page.locator('#city_input')).toHaveValue('Haifa');
     await expect(page.getByLabel('House number')).toHaveValue('88');
@@ -247,7 +244,7 @@ test.describe('in a shop that hides its branches', () => {
     await expect(slots(page).first()).toBeVisible();
   });
 
-  test('an address of another branch moves the shop there even if it matches several places', async ({
+  test('if the address is ambiguous, the checkout still changes to the branch that delivers there', async ({
     page,
     demo,
   }) => {
@@ -256,7 +253,7 @@ test.describe('in a shop that hides its branches', () => {
   });
 });
 
-test('another delivery time changes the total, even after the browser’s “back” and “forward”', async ({
+test('the total changes with the delivery time, even after the browser’s “back” and “forward”', async ({
   page,
   demo,
 }) => {
@@ -291,7 +288,7 @@ test('if only carriers deliver to the address, the shopper chooses a carrier ins
 test.describe('in a shop that prices the cart for the time of the delivery', () => {
   test.use({ settings: { specialsCalculationTime: '1' } });
 
-  test('if a product isn’t sold on the chosen day, the shopper changes the day or removes the product', async ({
+  test('if a product isn’t sold on the chosen day, the shopper can change the day or remove it', async ({
     page,
     demo,
   }) => {
@@ -319,7 +316,7 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
     await expect(page).toHaveURL(step('payment'));
   });
 
-  test('a “Next” that still waits for the prices when the summary opens doesn’t place the order', async ({
+  test('a slow “Next” in the payment step doesn’t place the order if the summary opens meanwhile', async ({
     page,
     demo,
   }) => {
@@ -345,7 +342,9 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
     expect(demo.state.orders).toHaveLength(before);
   });
 
-  test('if the cart can’t be priced for the chosen time, the checkout returns to the times', async ({ page }) => {
+  test('if prices for the chosen delivery time can’t be loaded, the checkout returns to the times', async ({
+    page,
+  }) => {
     await beginCheckout(page);
     await nextButton(page).click();
     await expect(slots(page).first()).toBeVisible();
@@ -362,7 +361,7 @@ test.describe('shipping terms', () => {
   const shippingTermsAndConditions = terms.map((title, at) => ({ id: at + 1, typeId: 3, languageId: 2, title }));
   test.use({ settings: { shippingTermsPopupEnable: true }, retailer: { shippingTermsAndConditions } });
 
-  test('must all be accepted before the checkout, and aren’t shown again at its next step', async ({ page }) => {
+  test('must all be accepted before the checkout, and aren’t shown again at the next step', async ({ page }) => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     await page.getByRole('button', { name: /^Checkout/ }).click();

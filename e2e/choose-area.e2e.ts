@@ -40,7 +40,7 @@ test('a pickup point of the same branch can be chosen without a reload', async (
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('106');
 });
 
-test('if two pickup points are tapped one after the other, the last one is chosen', async ({ page, demo }) => {
+test('if the shopper quickly taps two pickup points, the last one is chosen', async ({ page, demo }) => {
   demo.delay('/frontend/1', 800);
   const dialog = await openAreaDialog(page);
   await dialog.getByText('Or choose branch for pickup').click();
@@ -79,9 +79,7 @@ test('for an area without delivery, the shopper can leave an email address or tr
   await expect(dialog).toHaveCount(0);
 });
 
-test('a part of an area’s name is enough: the only match is chosen, and several matches are listed', async ({
-  page,
-}) => {
+test('typing part of an area’s name finds the area, or lists all areas that match', async ({ page }) => {
   const dialog = await openAreaDialog(page);
   const check = dialog.getByRole('button', { name: 'Check' });
   await page.locator('#area').fill('kir');
@@ -156,7 +154,7 @@ test.describe('in a shop that finds the area by address', () => {
     await expect(page.getByRole('option')).toHaveText(addresses);
   });
 
-  test('the late response to a search doesn’t replace the list of pickup points', async ({ page }) => {
+  test('late results of an address search don’t replace the list of pickup points', async ({ page }) => {
     const dialog = await openAreaDialog(page);
     const pickup = dialog.getByRole('heading', { name: 'Pickup', exact: true });
     await page.route(/retailers\/1\/areas\?/, async route => {
@@ -173,7 +171,7 @@ test.describe('in a shop that finds the area by address', () => {
   });
 });
 
-test.describe('in a shop with the advanced area dialog', () => {
+test.describe('in a shop whose area dialog has tabs for delivery and pickup', () => {
   const now = new Date('2026-03-04T12:00:00Z');
   test.use({
     now,
@@ -181,10 +179,7 @@ test.describe('in a shop with the advanced area dialog', () => {
     retailer: { deliveryAreaMethod: 4 },
   });
 
-  test('express delivery lists the products that it excludes, and removes them if the shopper agrees', async ({
-    page,
-    demo,
-  }) => {
+  test('express delivery removes products that it excludes only if the shopper agrees', async ({ page, demo }) => {
     await page.clock.setFixedTime(now);
     const named = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
     const [broom, ice, apples] = [named('Broom'), named('Ice cubes'), 1002];

@@ -32,7 +32,10 @@ test('if the retailer closes the shop, an open page says so, and shows the shop 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('if the shopper’s branch no longer exists, the page reloads once, for another branch', async ({ page, demo }) => {
+test('if the shopper’s branch no longer exists, the page reloads once and shows another branch', async ({
+  page,
+  demo,
+}) => {
   await page.clock.install();
   await openCategory(page);
   demo.state.retailer.branches.shift();
@@ -49,10 +52,7 @@ test('if the shopper’s branch no longer exists, the page reloads once, for ano
   expect(loads).toBe(1);
 });
 
-test('a shopper whose branch was closed for a day is back in their own area when it reopens', async ({
-  page,
-  demo,
-}) => {
+test('after a closed branch has reopened, a reload brings the shopper back to it', async ({ page, demo }) => {
   const [own] = demo.state.retailer.branches;
   own['isOnline'] = false;
   await page.goto('/categories/200/products');
@@ -69,7 +69,7 @@ test.describe('in a shop that asks for the area on entry', () => {
   const third = { ...branches[1], id: 3, areas: [{ ...branches[1].areas![0], id: 301 }] };
   test.use({ settings: { chooseAreaOnEnterSite: true }, retailer: { branches: [...branches, third] } });
 
-  test('a shopper whose branch is closed isn’t asked for an area, and returns to the branch when it reopens', async ({
+  test('until the shopper’s branch reopens, the shop uses another one and opens no area dialog', async ({
     page,
     demo,
   }) => {

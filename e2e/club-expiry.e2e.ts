@@ -11,7 +11,7 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 test.describe('in a shop with several clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
 
-  test('a tap on an expired card opens the form for joining its club again', async ({ page, demo }) => {
+  test('a tap on an expired club card opens the form for joining the club again', async ({ page, demo }) => {
     const membership = { id: 8898, loyaltyClubId: 1, loyaltyClubDriverId: 8, loyaltyCardId: '70120000501' } as const;
     dana(demo).loyaltyClubs = [{ ...membership, loyaltyClubExpiration: '2024-03-01T00:00:00.000Z' }];
     await shopWithRice(page, demo);
@@ -21,7 +21,7 @@ test.describe('in a shop with several clubs', () => {
   });
 });
 
-test('renewing an expired membership adds it to the cart once, and it can be removed there', async ({ page, demo }) => {
+test('renewing a club membership adds the renewal to the cart, where it can be removed', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -32,7 +32,7 @@ test('renewing an expired membership adds it to the cart once, and it can be rem
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   const next = page.getByRole('link', { name: 'Next' });
   await expect(next).toBeVisible();
-  // The dialog about the expired membership doesn't open again.
+  // “Checkout” no longer opens the dialog about the expired membership, because the renewal is in the cart.
   await page.goto('/cart');
   await expect(page.getByText('Club membership, renewed')).toBeVisible();
   await tapCheckout(page, next);
@@ -46,7 +46,7 @@ test('renewing an expired membership adds it to the cart once, and it can be rem
   await expect.poll(renewals).toEqual([]);
 });
 
-test('closing the dialog about an expired membership returns to the cart, and the club’s screen can renew it', async ({
+test('a shopper can decline to renew a club membership, and renew it later on the club’s screen', async ({
   page,
   demo,
 }) => {
@@ -73,10 +73,7 @@ test('closing the dialog about an expired membership returns to the cart, and th
   await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
 });
 
-test('closing the dialog about an expired membership at the checkout’s URL opens the cart, even if the shop loads slowly', async ({
-  page,
-  demo,
-}) => {
+test('after a link to the checkout, declining to renew a club membership opens the cart', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -91,10 +88,7 @@ test('closing the dialog about an expired membership at the checkout’s URL ope
 test.describe('in a shop whose HTML page contains the configuration', () => {
   test.use({ mobileData: { retailer: createRetailer() } });
 
-  test('if a membership ends during the checkout, “Exit” opens the club’s screen, even after a reload', async ({
-    page,
-    demo,
-  }) => {
+  test('if a club membership ends during the checkout, “Exit” opens the club’s screen', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     await shopWithRice(page, demo, 504);
     const end = (route: Route) => {

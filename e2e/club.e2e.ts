@@ -21,10 +21,7 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 test.describe('in a shop with several clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
 
-  test('a member can connect their card after a wrong number, and “back” returns to the clubs', async ({
-    page,
-    demo,
-  }) => {
+  test('a shopper can connect their club card, even after entering a wrong number', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     await clickLink(page, '/loyalty-club');
@@ -63,10 +60,7 @@ test.describe('in a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
-  test('every way back from a club returns to the clubs, even if no other screen was open before', async ({
-    page,
-    demo,
-  }) => {
+  test('“back” from a club returns to the list of clubs, even if that was the first screen', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/loyalty-club');
     const number = page.getByLabel('Member number');
@@ -127,7 +121,7 @@ test.describe('in a shop with several clubs', () => {
     await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeInViewport({ ratio: 1 });
   });
 
-  test('a new member sees their card even if the response to joining gets lost', async ({ page, demo }) => {
+  test('a new club member sees their card even if the response to joining is lost', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club?club=12');
     await page.route(/users\/501\/loyalty\?/, async route => {
@@ -176,7 +170,7 @@ test.describe('in a shop where every shopper has to register with a club provide
   });
 });
 
-test('a guest who taps “Join” several times, and then logs in as a member, sees their card', async ({ page }) => {
+test('a guest who taps “Join” and then logs in as a club member sees their card', async ({ page }) => {
   // Delays the code of the club's screen.
   const release = await holdRequests(page, /extended-loyalty-club-.*js$/);
   await page.goto('/');
@@ -195,10 +189,7 @@ test('a guest who taps “Join” several times, and then logs in as a member, s
 test.describe('with a club that has its own card', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('a shopper who leaves the form early still becomes a member, and the page reloads for the new prices', async ({
-    page,
-    demo,
-  }) => {
+  test('a shopper who leaves the screen while joining the club still becomes a member', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     await type(page.getByLabel('ID', { exact: true }), '012345674');
@@ -211,7 +202,7 @@ test.describe('with a club that has its own card', () => {
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
   });
 
-  test('a reload keeps the text typed into the form, and updates the other fields from the account', async ({
+  test('after a reload, the form still has the typed text, and new account data in other fields', async ({
     page,
     demo,
   }) => {
@@ -289,10 +280,7 @@ test.describe('with a club that every shopper has to join', () => {
     await tapCheckout(page, page.getByRole('link', { name: 'Next' }));
   });
 
-  test('a shopper with the membership in the cart can open the checkout by its URL, and order', async ({
-    page,
-    demo,
-  }) => {
+  test('a shopper who has the membership in the cart can place an order', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const id = club.clientConfig!.product!.registerRetailerProductId!;
     const [{ lines }] = demo.state.carts.values();
@@ -310,7 +298,7 @@ test.describe('with a club that every shopper has to join', () => {
   });
 });
 
-test.describe('with a club that is joined with an order', () => {
+test.describe('with a club that shoppers join by placing an order', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club], premiumFeaturesEnabled: [] } });
 
@@ -326,7 +314,7 @@ test.describe('with a club that is joined with an order', () => {
     await expect(main(page).locator('club-fields')).toBeVisible();
   });
 
-  test('the club’s screen shows a card that the shopper got after opening the shop', async ({ page, demo }) => {
+  test('the club’s screen shows a card that was issued while the shop was open', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/');
     await page.locator('open-order').waitFor();

@@ -13,9 +13,7 @@ const setPageSettings = (page: Page, settings: object) =>
 test.describe('with the accessibility bar', () => {
   test.use({ retailer: { isAccessibilityOn: true } });
 
-  test('the bar is on the left, or on the right in Hebrew, above the bottom bar, and can be closed', async ({
-    page,
-  }) => {
+  test('the bar is on the left, in Hebrew on the right, and can be closed', async ({ page }) => {
     await page.goto('/');
     const strip = page.locator('#NagishLiBarStrip');
     await expect(strip).toHaveAccessibleName('Accessibility component');
@@ -43,7 +41,7 @@ test.describe('with the accessibility bar', () => {
   });
 });
 
-test('a browser that allows push messages registers for them, and a message opens its special', async ({
+test('a browser registers for push messages, and a message about a special opens the special', async ({
   page,
   inApp,
 }) => {
@@ -64,9 +62,7 @@ test.describe('in the phone app', () => {
   const settings = { appleAppId: '77', androidBundleId: 'x.shop.app' };
   test.use({ mobileData: { appId: 'x.Shop.App', appsFlyerId: 'key' }, retailer: { debuggingProviders }, settings });
 
-  test('install attribution, app rating and screen recorder start with their ids from the settings', async ({
-    page,
-  }) => {
+  test('install attribution, app rating and screen recorder start with the ids in the settings', async ({ page }) => {
     await setPageSettings(page, { screenRecorder: '/recorder/' });
     await page.route('**/recorder/123.js?sv=6', route =>
       route.fulfill({ contentType: 'text/javascript', body: 'calls.push("recorder")' }),
@@ -89,12 +85,12 @@ test.describe('in a shop whose HTML page contains the configuration', () => {
   });
 });
 
-test.describe('in a shop that belongs to a hub', () => {
+test.describe('in a shop that belongs to a hub (a portal for several shops)', () => {
   test.skip(({ inApp }) => inApp, 'A hub shows web shops');
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
-  test('a link with the hub’s id opens the shop inside the hub, and doesn’t pass on the login', async ({
+  test('a link with the hub’s id opens the shop inside the hub, but doesn’t pass on the login', async ({
     page,
     demo,
   }) => {
@@ -104,7 +100,7 @@ test.describe('in a shop that belongs to a hub', () => {
     await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FhubId%3D7%26userId%3D501');
   });
 
-  test('a band above the header links back to the hub', async ({ page }) => {
+  test('a link above the header leads back to the hub', async ({ page }) => {
     await page.goto('/');
     const band = page.locator('hub-band');
     await expect(band.getByRole('img', { name: 'The hub' })).toBeAttached();
@@ -112,7 +108,7 @@ test.describe('in a shop that belongs to a hub', () => {
     await expect(band.locator('.band')).toHaveCSS('background-color', 'rgb(26, 61, 124)');
   });
 
-  test('the hub’s page is notified of each screen and title in the shop', async ({ page, demo }) => {
+  test('the hub is notified when another screen opens in the shop', async ({ page, demo }) => {
     await page.route(`${demo.url}/hub`, route =>
       route.fulfill({
         contentType: 'text/html',

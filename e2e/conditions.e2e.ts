@@ -20,10 +20,7 @@ test.describe('with faulty storage', () => {
   }
 });
 
-test('a product reaches the server’s cart even if a Wi-Fi login page answers the first request', async ({
-  page,
-  demo,
-}) => {
+test('a product is saved in the cart even if a Wi-Fi login page answers the first request', async ({ page, demo }) => {
   await page.goto('/categories/100/products');
   const tile = page.locator('qv-product-tile').first();
   await expect(tile).toBeVisible();
@@ -38,7 +35,7 @@ test('a product reaches the server’s cart even if a Wi-Fi login page answers t
 });
 
 for (const query of ['sort=5', 'sort=["a",null]', 'filters=[1]', 'filters=[[[[1]]]]', 'filters=a&filters=b']) {
-  test(`a list opens even if its URL contains the invalid parameters "${query}"`, async ({ page }) => {
+  test(`a product list opens even if its URL has invalid parameters (${query})`, async ({ page }) => {
     await page.goto(`/categories/100/products?${query}`);
     await expect(page.getByRole('heading', { name: 'Fruit & Vegetables' })).toBeVisible();
     await expect(page.locator('qv-product-tile').first()).toBeVisible();

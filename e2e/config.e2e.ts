@@ -1,10 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { cartContents, expect, clickLink, logIn, test } from './shop.ts';
 
-test('if the configuration can’t be loaded, the page says why, and tries again later or after “Retry”', async ({
-  page,
-  demo,
-}) => {
+test('if the configuration can’t be loaded, the page says why, and keeps trying to load it', async ({ page, demo }) => {
   await page.clock.install();
   demo.fail('/configuration', 0);
   await page.goto('/');
@@ -30,7 +27,7 @@ test('if the app’s code can’t be loaded, the page says so, and “Retry” l
   await expect(page.getByText('No Internet connection')).toHaveCount(0);
 });
 
-test.describe('if the back end refuses a request because of the login', () => {
+test.describe('if the back end answers a request with status 401', () => {
   const device = (page: Page) => page.evaluate(() => ({ ...localStorage }));
 
   test('a guest keeps the cart, and the page doesn’t reload', async ({ page, demo }) => {
@@ -48,7 +45,7 @@ test.describe('if the back end refuses a request because of the login', () => {
   });
 
   for (const address of ['/', '/specials?token=old&userId=1']) {
-    test(`an expired login at ${address} reloads the page once, and keeps the shopper’s language`, async ({
+    test(`an expired login reloads the page once, and keeps the language and the area (${address})`, async ({
       page,
       demo,
     }) => {
@@ -76,7 +73,7 @@ test.describe('a link with an expired login', () => {
   const product = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
   for (const address of ['/?token=old&userId=501', '/specials?token=old&userId=501']) {
-    test(`keeps the cart of a guest who opens ${address}`, async ({ page, demo }) => {
+    test(`keeps the guest’s cart (${address})`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
       const saved = page.waitForResponse(/\/carts/);
       await product(page).click();
@@ -93,7 +90,7 @@ test.describe('a link with an expired login', () => {
     });
   }
 
-  test('doesn’t log out the shopper of the device', async ({ page, demo }) => {
+  test('doesn’t log out another shopper who is logged in on the device', async ({ page, demo }) => {
     await logIn(page, demo, 502);
     await page.goto('/');
     await page.waitForLoadState('networkidle');

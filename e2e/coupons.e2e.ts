@@ -30,7 +30,7 @@ test('a clipped coupon says how many products are missing, and applies once they
   await dialog.getByRole('button', { name: 'Done' }).click();
   await expect(tiles.filter({ hasText: 'Clipped' })).toHaveCount(1);
 
-  // By now, the list has been reloaded for the changed cart. Only the filter may request it again.
+  // The list has already been reloaded for the changed cart. From here on, only the filter may request it again.
   const asked = collectQueries(page, /\/coupons$/);
   await page.getByRole('button', { name: 'Filters' }).click();
   await dialog.getByRole('button', { name: /Clipped, items not added \(1\)/ }).click();
@@ -93,7 +93,7 @@ test('coupons can be searched, and added by their code', async ({ page, demo }) 
 });
 
 for (const path of ['/cart', '/coupons']) {
-  test(`at ${path}, a coupon code that is typed while another one is being checked stays in the field`, async ({
+  test(`a coupon code that is typed while another one is being checked stays in its field (${path})`, async ({
     page,
     demo,
   }) => {
@@ -110,7 +110,7 @@ for (const path of ['/cart', '/coupons']) {
   });
 }
 
-test('“Checkout” first adds a coupon code that was typed but not sent', async ({ page, demo }) => {
+test('“Checkout” first adds a coupon code that is still in its field', async ({ page, demo }) => {
   const { carts, products } = demo.state;
   await shopWithRice(page, demo);
   const retailerProductId = products.find(({ names }) => names[2].short.startsWith('Espresso'))!.id;
@@ -131,7 +131,7 @@ test('“Checkout” first adds a coupon code that was typed but not sent', asyn
   expect(cartContents(demo)).toContain('Coffee break 1 units');
 });
 
-test('“Update order” first adds a coupon code that was typed but not sent, and asks to check the new total', async ({
+test('“Update order” first adds a typed coupon code, and asks the shopper to check the new total', async ({
   page,
   demo,
 }) => {
@@ -156,7 +156,10 @@ test('“Update order” first adds a coupon code that was typed but not sent, a
   await expect(page.getByRole('main')).toContainText('has been updated');
 });
 
-test('if a coupon code can’t be checked, an alert says so, and the next “Checkout” works', async ({ page, demo }) => {
+test('if a coupon code can’t be checked, an alert says so, and a second tap on “Checkout” works', async ({
+  page,
+  demo,
+}) => {
   await shopWithRice(page, demo);
   await page.goto('/cart');
   await page.route(/isCoupon/, route => route.fulfill({ status: 500 }));
@@ -173,7 +176,7 @@ test('if a coupon code can’t be checked, an alert says so, and the next “Che
 test.describe('in the older design of promotions', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });
 
-  test('a line names the coupon that lowers its price, not the special that the coupon replaces', async ({ page }) => {
+  test('if a coupon replaces the special of a product, the cart shows the coupon’s name', async ({ page }) => {
     await page.goto('/search/coffee');
     for (const name of ['Espresso beans', 'Coffee capsules']) {
       await page.locator('qv-product-tile', { hasText: name }).getByRole('button', { name: /^Add/ }).click();
@@ -187,7 +190,7 @@ test.describe('in the older design of promotions', () => {
   });
 });
 
-test('if a coupon can no longer be clipped, a dialog says so and names it', async ({ page, demo }) => {
+test('if a coupon can no longer be clipped, a dialog names the coupon and the reason', async ({ page, demo }) => {
   const { coupons, products } = demo.state;
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
@@ -198,10 +201,7 @@ test('if a coupon can no longer be clipped, a dialog says so and names it', asyn
   await expect(page.getByRole('dialog').last()).toContainText('Coffee break: We don’t sell this product');
 });
 
-test('on the last step of the checkout, a coupon whose products are missing opens no dialog', async ({
-  page,
-  demo,
-}) => {
+test('the last step of the checkout opens no dialog about products missing for a coupon', async ({ page, demo }) => {
   const { carts, coupons } = demo.state;
   await openPaymentStep(page, demo, 504);
   const retailerProductId = coupons[0].coupon!.id;

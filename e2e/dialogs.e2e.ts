@@ -4,7 +4,7 @@ import { expect, clickLink, test } from './shop.ts';
 const dialog = (page: Page) => page.getByRole('dialog');
 const query = (page: Page) => decodeURIComponent(new URL(page.url()).search);
 
-/** Holds the request for the specials back. The returned function lets it fail, which opens an alert. */
+/** Holds back the request for the specials. The returned function lets it fail, which opens an alert. */
 async function holdFailure(page: Page): Promise<() => void> {
   let fail!: () => void;
   const failing = new Promise<void>(resolve => (fail = resolve));
@@ -15,7 +15,7 @@ async function holdFailure(page: Page): Promise<() => void> {
   return fail;
 }
 
-test('closing a dialog that was opened by the first URL doesn’t leave the shop', async ({ page }) => {
+test('if a link opens the shop with a dialog, closing the dialog doesn’t leave the shop', async ({ page }) => {
   await page.goto('/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
   await page.getByRole('dialog').getByLabel('Close').click();
@@ -25,9 +25,7 @@ test('closing a dialog that was opened by the first URL doesn’t leave the shop
   await expect(dialog(page)).toContainText('12');
 });
 
-test('“back” closes a dialog, “forward” opens it again, and its close button removes it from the URL', async ({
-  page,
-}) => {
+test('“back” closes a dialog, “forward” opens it again, and “Close” removes it from the URL', async ({ page }) => {
   await page.goto('/specials');
   await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
@@ -46,7 +44,7 @@ test('“back” closes a dialog, “forward” opens it again, and its close bu
   await expect.poll(() => query(page)).toBe('?externalCart=1001,12');
 });
 
-test('a tap outside a dialog removes it from the URL, and the same link opens it again', async ({ page }) => {
+test('a tap outside a dialog closes it, and the same link opens it again', async ({ page }) => {
   // On a phone, the dialog covers the whole screen.
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/specials');
@@ -66,7 +64,7 @@ test('the second tap of a double tap doesn’t close the dialog that the first t
   await expect(page.locator('.dialog-leaving')).toHaveCount(0);
 });
 
-test('while a field of a dialog has the focus, a tap outside only closes the phone’s keyboard', async ({ page }) => {
+test('while a field of a dialog has the focus, a tap outside the dialog only closes the keyboard', async ({ page }) => {
   await page.goto('/search/tomato');
   await page.getByRole('button', { name: 'Click here' }).click();
   const field = dialog(page).getByLabel('Quantity');
@@ -77,7 +75,7 @@ test('while a field of a dialog has the focus, a tap outside only closes the pho
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('an invalid id of a dialog is removed from the URL, and “back” still works', async ({ page }) => {
+test('an invalid product id in the URL opens no dialog, and “back” still works', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/specials?product=none');
   await expect(page).toHaveURL(/\/specials$/);
@@ -86,7 +84,7 @@ test('an invalid id of a dialog is removed from the URL, and “back” still wo
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('moving on to another screen closes the dialog', async ({ page }) => {
+test('opening another screen closes the dialog', async ({ page }) => {
   await page.goto('/specials');
   await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
