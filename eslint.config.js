@@ -19,7 +19,7 @@ const reachingUp = [
   // The shopper's coupons are filtered by the catalogue's tools, and open the catalogue's dialog.
   'src/app/loyalty/my-coupons/my-coupons.ts',
   'src/app/loyalty/coupon-tile.ts',
-  // A free text in an order becomes a product below its category, which is found in the catalogue's category tree.
+  // An order may contain a text instead of a product. When it is edited, the catalogue finds the category of the text.
   'src/app/orders/edit/edit-entry.ts',
   // Past orders are listed, shown and bought again with the catalogue's components.
   'src/app/orders/history/**',

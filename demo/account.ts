@@ -31,7 +31,7 @@ export function accountRoutes(api: Routes, state: State): void {
       const user = requireShopper(state, request, reply);
       if (!user) return reply;
       const { password: _password, barred: _barred, isBeingDeleted: _isBeingDeleted, ...settings } = user;
-      // The app requests a club member's points from `/loyalty-clubs/:id/_points` instead.
+      // Club members have no points here, because the app requests those from `/loyalty-clubs/:id/_points`.
       return settings.loyaltyClubs?.length ? { ...settings, points: 0 } : settings;
     },
   );

@@ -22,7 +22,7 @@ type Place = ReturnType<typeof findPlaces>[number];
 
 export function areaRoutes(api: Routes, state: State): void {
   for (const path of ['/frontend/:retailer', '/frontend/lang/:culture']) {
-    // The web server itself responds to these requests, with plain text instead of JSON.
+    // These requests set cookies at the web server, which responds with plain text instead of JSON.
     api.put(path, { schema: { params: anything } }, () => 'The cookie is set.');
   }
 
@@ -123,7 +123,7 @@ function areaTimesRoute(api: Routes, state: State): void {
       const branch = branchOf(state, params.bid);
       if (!branch) return reply.code(404).send({ error: 'Branch not found' });
       const { areaId, lat, lng, externalPlaceId, languageId } = query;
-      // 5 is express delivery. The app sends `isMobileExpress` only if the retailer offers it.
+      // Leaves out areas with express delivery (5) if the app doesn't ask for them with `isMobileExpress`.
       const types = query.deliveryTypeId.filter(type => type !== 5 || query.isMobileExpress);
       let areas = branch.areas.filter(area => types.includes(area.deliveryTypeId));
       const area = areas.find(({ id }) => id === areaId);
@@ -283,7 +283,7 @@ function addressRoutes(api: Routes, state: State): void {
 
 const branchOf = (state: State, id: number) => state.retailer.branches.find(branch => branch.id === id);
 
-/** Returns the areas of a branch that contain the place. They list the cities and postal codes that belong to them. */
+/** Returns the areas of a branch to which a place belongs. The `names` of an area are its cities and postal codes. */
 const areasAt = ({ areas }: Branch, { city }: Place, types: number[]): Area[] =>
   areas.filter(
     ({ names, deliveryTypeId }) =>

@@ -28,7 +28,7 @@ const line = (retailerProductId: number, quantity = 1, more: object = {}) => ({ 
 const contents = (cart?: ServerCart) =>
   cart?.lines.map(({ retailerProductId, quantity }) => [retailerProductId, quantity]);
 
-test('after a login, the guest’s cart belongs to the shopper, who can merge their older cart into it', async () => {
+test('after a login, a guest’s cart belongs to the shopper, and can be merged with their older cart', async () => {
   const { ask, login, server } = await start();
   const dana = await login('dana@greenbasket.example');
   const { cart: old } = await ask('POST', carts, { lines: [line(1002, 2)] }, dana);
@@ -46,7 +46,7 @@ test('after a login, the guest’s cart belongs to the shopper, who can merge th
   await server.close();
 });
 
-test('refuses the whole request if the quantity of one line is too high', async () => {
+test('refuses all products of a request if the quantity of one is too high', async () => {
   const { ask, server } = await start();
   const { status, errors } = await ask('POST', carts, { lines: [line(1025), line(1026, 501)] });
   assert.equal(status, 400);
@@ -87,7 +87,7 @@ test('a product with a sale price costs that price in the cart', async () => {
   await server.close();
 });
 
-test('"2 + 1 free" lowers the price from the third piece on', async () => {
+test('the special "2 + 1 free" applies from three pieces on', async () => {
   const { state, ask, server } = await start();
   const { special, products } = state.specials.find(({ reward }) => reward.type === 1)!;
   const reminderOf = async (quantity: number) => {

@@ -72,7 +72,7 @@ export interface Cart {
   lines: Map<string, Change>;
   /** Ids of the clubs whose promotions apply to the cart. */
   loyalty?: number[];
-  /** The day for which the app wants the "potential" discounts, if it isn't today. */
+  /** The day for which the app wants discounts in addition to today's. Responses call them "potential". */
   pricedFor?: Date;
   editOrderId?: number;
   branchId?: number;
@@ -203,7 +203,10 @@ function applyChange(state: State, cart: Cart, line: Change): void {
   else cart.lines.set(keyOf(line), line);
 }
 
-/** Deletes the cart with this id if it is the same shopper's or a guest's. With `merge`, adds its lines to `cart`. */
+/**
+ * Deletes the cart with this id if it belongs to the same shopper or to a guest. With `merge`, moves those of its lines
+ * into `cart` that `cart` doesn't contain yet.
+ */
 function deleteOtherCart(state: State, cart: Cart, id: number, merge?: boolean): void {
   const other = state.carts.get(id);
   if (!other || (other.owner && other.owner !== cart.owner)) return;

@@ -176,7 +176,7 @@ interface Search {
   sort?: Order[];
 }
 
-/** Sorts products by popularity: the first product of every shelf, then the second of every shelf, and so on. */
+/** Sorts products by a made-up popularity: the first product of each shelf, then the second ones, and so on. */
 function byPopularity(products: Product[]): Product[] {
   let place = 0;
   return products

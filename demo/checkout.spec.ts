@@ -81,7 +81,7 @@ const amounts = (rows: Row[]) => rows.map(({ amount }) => Math.round(Number(amou
 const sum = (all: number[]) => all.reduce((total, each) => total + each, 0);
 
 for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices': {}, 'tax on top': heron })) {
-  test(`a shop with ${name} charges what the summary shows, however the payment is split`, async () => {
+  test(`charges the amounts that the checkout shows, however the payment is split (${name})`, async () => {
     const demo = await createDemo(options);
     demo.state.sessions.set('t', 501);
     for (const { branch } of demo.state.products) {
@@ -102,7 +102,7 @@ for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices':
       ];
       const inCents = charged.map(part => Math.round((part?.initialAmount ?? 0) * 100)).filter(Boolean);
       assert.deepEqual(amounts(shares).filter(Boolean).sort(), inCents.sort(), what);
-      // The payment with points is a negative amount among the costs.
+      // The checkout lists the points as a negative cost, so the costs add up to what is left after them.
       const due = Math.round(totalAfterPoints(sums) * 100);
       assert.deepEqual([sum(amounts(costs)), sum(amounts(shares))], [due, due], what);
     }

@@ -29,16 +29,17 @@ import type { State } from './state.ts';
 
 const V2 = '/v2/retailers/:rid/branches/:bid/users/:uid';
 const params = ids('rid', 'bid', 'uid');
-/** After so many orders a slot is full, and after so many ordered pieces or kilograms a product is out of stock. */
+/** The number of orders after which a slot is full. */
 const SLOT_HOLDS = 20;
+/** The number of pieces or kilograms after which a product is out of stock. */
 const STOCK = 500;
 /** Ids of payment methods: a club's points, the account of an office, and an EBT card. */
 export const POINTS = 11;
 const CREDIT = 7;
 export const EBT = 9;
-/** Payment methods whose token is the number of an account instead of a single payment. */
+/** Payment methods whose `token` is the number of the shopper's account, and not that of a single payment. */
 const BY_ACCOUNT = [3, 5];
-/** The field of an order for each account of an EBT card, by the type of the payment: food stamps (3) and cash (4). */
+/** The fields of an order for what an EBT card pays, by the `typeId` of the payment: food stamps (3) and cash (4). */
 export const EBT_PARTS: Partial<Record<number, 'ebtSNAPPayment' | 'ebtCashPayment'>> = {
   3: 'ebtSNAPPayment',
   4: 'ebtCashPayment',
@@ -131,7 +132,7 @@ export function checkoutRoutes(api: Routes, state: State): void {
     const shopper = requireShopper(state, request, reply);
     if (!shopper) return reply;
     const { payments, checkoutResponse } = request.body;
-    // The order has already been placed, when the shopper paid on the provider's page.
+    // If the shopper has paid on the provider's page, the order was placed there. The app only sends the result back.
     if (checkoutResponse) return checkoutResponse;
     refuseReleasedPayments(state, payments);
     const { order, status, refusal } = checkOut(state, shopper, request.params.bid, request.body);
@@ -216,7 +217,8 @@ const mainPaymentAmount = (body: Request, total: number): number =>
   roundToCents(body.payments.slice(0, -1).reduce((left, { amount }) => left - (amount ?? 0), amountDue(body, total)));
 
 /**
- * Returns an error if the other payments exceed the total. The main payment has to be the last one, and pays the rest.
+ * Returns an error if the payments before the main one exceed the total. The main payment comes last, and pays the
+ * rest.
  */
 function findPaymentError(payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);

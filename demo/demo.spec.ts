@@ -47,7 +47,7 @@ describe('the sample back end', () => {
     assert.equal(new Set(cards).size, cards.length);
   });
 
-  test('filters products by each kind of condition', async () => {
+  test('filters products by values, missing fields, tags and combined conditions', async () => {
     const tag = (id: number, excluded = 'viewFilterProductTags') => ({
       should: {
         term: { productTags: id, globalProductTags: id },
@@ -90,7 +90,7 @@ describe('the sample back end', () => {
     }
   });
 
-  test('sorts products by price, or lists those with a certain tag first, also across pages', async () => {
+  test('sorts products by price, or puts those with a certain tag first', async () => {
     const path = `${branch}/categories/600/products`;
     const priced = await get(path, { size: 100, sort: [{ 'branch.regularPrice': 'desc' }] });
     const prices = priced.products.map((product: Product) => product.branch.regularPrice);
@@ -109,7 +109,7 @@ describe('the sample back end', () => {
     assert.equal(next.products[0].id, products[1].id);
   });
 
-  test('accepts the HTTP method in a header, and refuses malformed requests with a reason', async () => {
+  test('accepts a PUT that is sent as a POST, and says why it refuses a malformed request', async () => {
     const token = (
       await demo.server.inject({
         method: 'POST',
@@ -173,7 +173,7 @@ describe('the sample back end', () => {
     }
   });
 
-  test('fails or delays the requests that a test has chosen', async () => {
+  test('lets a test make certain requests fail or wait', async () => {
     const ask = () => demo.server.inject(address('/v2/retailers/1/tree'));
     demo.fail('/tree', 503, { error: 'Closed' });
     assert.deepEqual([(await ask()).statusCode, (await ask()).json()], [503, { error: 'Closed' }]);

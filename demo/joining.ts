@@ -43,7 +43,7 @@ export function joinOrderedClubs(state: State, shopper: Shopper, { lines }: Cart
   }
 }
 
-/** Makes the shopper a member if the credit card is the club's own. Returns whether it is. */
+/** If a club has issued the credit card, makes the shopper a member of that club. Returns whether it has. */
 export function joinByCreditCard(state: State, shopper: Shopper, number: string): boolean {
   const driver = driversOf(state).find(({ id }) => id === clubs.byCreditCard.id);
   const isOfClub = !!driver && number.startsWith('4557');
@@ -105,8 +105,8 @@ export function joiningRoutes(api: Routes, state: State): void {
     () => ({ clubs: [{ id: CLUB }] }),
   );
 
-  // The page of a partner's club. A shopper who registers there becomes a member when the app has sent the request with
-  // `actionType`.
+  // The page of a partner's club. A shopper who registers there counts as a member only when the app has confirmed that
+  // by the request with `actionType`.
   api.get('/club-365/:uid', { schema: { params: ids('uid') }, config: { page: true } }, (_, reply) =>
     reply.type('text/html').send(partnerPage),
   );
@@ -157,8 +157,8 @@ export function joiningRoutes(api: Routes, state: State): void {
 }
 
 /**
- * Adds the page of a club provider, which the app shows in a frame. The app sends the login's token to the page, which
- * identifies the shopper by it.
+ * Adds the page of a club provider, which the app shows in a frame. The app sends the login token to the page, so that
+ * the provider knows who the shopper is.
  */
 function providerFrameRoutes(api: Routes, state: State): void {
   const config = { page: true };

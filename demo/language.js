@@ -1,5 +1,5 @@
-// Stores the language of the page in a cookie. By this cookie, the back end translates texts that exist in one language
-// only.
+// Stores the language of the page in a cookie. The back end needs it to translate texts that its data contains in one
+// language only.
 {
   const page = document.documentElement;
   const { isBilingual } = document.currentScript.dataset;

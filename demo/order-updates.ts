@@ -52,7 +52,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
   const refuse = (error: string, status = 400) => ({ refusal: { error, orderId }, status });
   const order = state.orders.find(({ id, userId }) => id === orderId && userId === shopper.id);
   const cart = state.carts.get(newCartId);
-  // The order is already changed: the app repeats the request if it got no response.
+  // The order has already been changed. The app got no response to that request, and repeats it.
   if (order?.cartId === newCartId) return refuse('Already checked out', 409);
   if (!order || cart?.editOrderId !== orderId) return refuse('Your order can no longer be changed');
   if (order.statusId !== NEW) return refuse('Your order can no longer be changed', 409);
@@ -68,7 +68,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
     closeSlotIfFull(state, order, slot);
   }
   const pointsBefore = couponPoints(state, order);
-  // The request contains these two only if the shopper has chosen again how much an EBT card pays.
+  // The order keeps these two amounts, unless the shopper has chosen again how much an EBT card pays.
   const { ebtSnapTaxSaved, ebtWeightDeposit } = { ...order, ...body };
   Object.assign(order, orderContentOf(state, cart, orderId), { cartId: newCartId, ebtSnapTaxSaved, ebtWeightDeposit });
   if (payments) order.initialCheckoutCharge = order.totalAmount;
@@ -80,7 +80,7 @@ export function changeOrder(state: State, shopper: Shopper, body: Update): Outco
   return { order, ebtBalance: isEbt ? { fsBalanceUpdated: 120.5, cbBalanceUpdated: 64 } : undefined };
 }
 
-/** Adds the routes that change placed orders: to what a cart contains, or to what the shopper has approved. */
+/** Adds the routes for changes of placed orders: by the shopper, or by the store with the shopper's approval. */
 export function orderUpdateRoutes(api: Routes, state: State): void {
   api.post(
     `${V2}/branches/:bid/users/:uid/_checkoutUpdate`,
@@ -132,9 +132,9 @@ export function orderUpdateRoutes(api: Routes, state: State): void {
 }
 
 /**
- * Changes what the main payment (a card or wallet) pays for the order. If the request contains its new amount, that is
- * `rest`. Otherwise, the amount changes by what the shopper has approved on the payment page. Without such a payment,
- * it changes by the difference in price (`more`), less the part of the EBT card.
+ * Updates how much the main payment (a card or wallet) pays for the order. If the app has sent the new amount, that is
+ * `rest`. Otherwise, a new payment adds its `preAuthAmount`. Without a new payment, the amount changes by the
+ * difference in price (`more`), except for the part that an EBT card pays.
  */
 function updateMainPayment(
   { paymentData }: PlacedOrder,
@@ -155,8 +155,8 @@ function updateMainPayment(
 }
 
 /**
- * Changes what an EBT card pays for the order by the amounts of its payments, which may be negative. Returns whether
- * there were any.
+ * Changes how much an EBT card pays for the order. Its new payments contain the differences, which may be negative.
+ * Returns whether there are such payments.
  */
 function updateEbtPayment({ paymentData }: PlacedOrder, payments: OrderPayment[]): boolean {
   const changes = payments.filter(({ methodId }) => methodId === EBT);

@@ -15,7 +15,7 @@ const CANCELLED = 4;
 
 /** Adds the routes of placed orders and their delivery. */
 export function orderRoutes(api: Routes, state: State): void {
-  /** Returns the order in the URL if it is the sender's. Otherwise responds with an error and returns undefined. */
+  /** Returns the order in the URL if it is the shopper's own. If not, responds with an error and returns undefined. */
   const requireOrder = (request: FastifyRequest, reply: Pick<FastifyReply, 'code'>): PlacedOrder | undefined => {
     const shopper = requireShopper(state, request, reply);
     const { id } = request.params as { id: number };

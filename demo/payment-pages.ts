@@ -79,8 +79,8 @@ export const sendExpiredPage = ({ headers }: Pick<FastifyRequest, 'headers'>, re
     .send(textPage('Sorry, this link has expired', languageOf(headers)));
 
 /**
- * Returns the last page, which sends the outcome to the app. The app shows this page in a frame or a window. In the
- * phone app's browser, it reads `qv.message` from the page.
+ * Returns the last page, which sends the outcome to the app that shows it in a frame or a window. If the phone app has
+ * opened a separate browser instead, it reads `qv.message` from the page.
  */
 export const finishPage = (message: object, language?: number): string =>
   `${textPage('Done. You can close this page.', language)}

@@ -37,7 +37,7 @@ for (const [page, number, name, fields] of [
   ['initpaypal?token=t', '0505550103', 'paypal.finished', ['paymentToken', 'payerId']],
   ['initICreditMasterPass?token=t', '0505550103', 'iCreditMasterPass.finished', ['paymentToken', 'authNum']],
 ] as const) {
-  test(`entering "${number}" at ${page} returns ${fields.join(' and ') || 'no result'}`, async () => {
+  test(`the payment page sends ${fields.join(' and ') || 'no result'} to the app (${page}, "${number}")`, async () => {
     const { visit, open, problems } = await setUp();
     const answer = await visit(await open(page), number);
     assert.equal(answer.name, name);
@@ -47,7 +47,7 @@ for (const [page, number, name, fields] of [
   });
 }
 
-test('a refused payment returns its error in the language of the payment page', async () => {
+test('tells the app why a payment was refused, in the language of the payment page', async () => {
   const { visit, open } = await setUp();
   const refused = async (languageId: number) =>
     (await visit(await open(`initpayment?token=t&languageId=${languageId}`), '11110002')).error.error;
@@ -91,7 +91,7 @@ test('refuses to open a payment page for an order whose slot isn’t available',
   assert.deepEqual([answer.statusCode, answer.json()], [409, { code: 'deliveryTimeNotAvailable' }]);
 });
 
-test('the page for an external payment sends a message when it has finished', async () => {
+test('tells the app when a payment that also places the order has finished', async () => {
   const { server, visit } = await setUp();
   const payload = { creditCardId: 31, action: 'checkout', payments: [] };
   const answer = await server.inject({

@@ -62,7 +62,7 @@ type Ordered = OrderRequest &
 /** What the app sends to open the payment page for a card. For `_init-external-payment`, that is the whole order. */
 interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeightDeposit'>> {
   cartId?: number;
-  /** The id of a placed order that has changed. */
+  /** The id of a placed order, if the shopper pays for changes to it. */
   orderId?: number;
   creditCardId?: number;
   languageId?: number;
@@ -70,8 +70,8 @@ interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeight
 }
 
 /**
- * Adds the routes of the pages that ask for a card. As with a real provider, the shopper leaves the back end's host for
- * another, and returns with the outcome. Of a credit card, only the last four digits are stored.
+ * Adds the routes of the pages that ask for a card. As with a real payment provider, these pages are on another host.
+ * Afterwards the shopper returns to the back end's host. Of a credit card, only the last four digits are stored.
  */
 export function paymentRoutes(api: Routes, state: State): void {
   const visits = new Map<string, Visit>();
@@ -94,7 +94,7 @@ export function paymentRoutes(api: Routes, state: State): void {
   const shopperOf = (token: string, uid: number) =>
     state.shoppers.find(({ id }) => id === uid && id === state.sessions.get(token));
   const kindOfWindow = () => (state.retailer.creditCardWindowType === 2 ? 'window' : 'iframe');
-  /** Returns the amount to pay. For a placed order, that is only what it costs more than before. */
+  /** Returns the amount to pay. For changes to a placed order, that is only the increase in its price. */
   const amountToPay = ({ cartId, orderId }: CardPayment): number => {
     const cart = state.carts.get(cartId!);
     const order = state.orders.find(({ id }) => id === (cart?.editOrderId ?? orderId));
@@ -318,8 +318,8 @@ function payWithPaypal(shopper: Shopper, phone: string): PaymentFinish {
 }
 
 /**
- * Returns the machine's other name, "localhost" or "127.0.0.1", because browsers treat it as another origin. Other
- * hosts stay as they are.
+ * Replaces "localhost" by "127.0.0.1", or the reverse. So the payment pages have another origin than the shop, as those
+ * of a real provider do. Other hosts stay as they are.
  */
 const otherHostName = (host: string) =>
   host.startsWith('localhost') ? host.replace('localhost', '127.0.0.1') : host.replace(/^127\.0\.0\.1/, 'localhost');

@@ -94,8 +94,8 @@ export function discountsByLine(offers: Offer[], lines: Wanted[], day: Date) {
 }
 
 /**
- * Returns the discounts of a line, which the app calls "gifts". `now` contains those of today, and `then` the
- * "potential" ones, of the day for which the cart is priced.
+ * Returns the discounts of a line, which the app calls "gifts". `now` contains today's discounts. `then` contains those
+ * of the day for which the app wants to know the price, and are called "potential".
  */
 export function giftsOf(
   line: Wanted,

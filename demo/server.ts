@@ -39,7 +39,7 @@ import { type State, createState } from './state.ts';
 import { languageOf } from './words.ts';
 
 export interface DemoOptions {
-  /** Without it or with 0, any free port. */
+  /** The port of the server. Without it, or with 0, any free port is used. */
   port?: number;
   /** Retailer settings that differ from the sample retailer's. */
   settings?: Record<string, unknown>;
@@ -129,8 +129,7 @@ export async function createDemo(options: DemoOptions = {}) {
     routerOptions: { querystringParser: parseQuery },
     forceCloseConnections: true,
     exposeHeadRoutes: false,
-    // Runs before routing. The app sends PUT, PATCH and DELETE as POST with this header, because some proxies don't let
-    // them pass.
+    // Runs before routing. The app sends PUT, PATCH and DELETE as a POST whose header contains the real method.
     rewriteUrl(request) {
       const method = request.headers['x-http-method-override'];
       if (request.method === 'POST' && typeof method === 'string') request.method = method;
@@ -225,7 +224,10 @@ function setUpRequests(api: Routes, { retailer }: State, report: (problem: strin
   });
 }
 
-/** Replaces the name, currency and colour of the first sample retailer, for which all texts and drawings are made. */
+/**
+ * Adapts a response to the retailer. All texts and drawings are made for the first sample retailer. For another one,
+ * replaces the name, currency and colour in them.
+ */
 const adaptToRetailer = ({ name, shopTitle, currencySymbol, settings }: Retailer, text: string) =>
   name === greenBasket.title
     ? text

@@ -15,8 +15,8 @@ const codes = { isLoginViaOtpActive: true, allowLoginByEmailVerification: true, 
 const tagManager = { isDataLayerEventActive: true, dataLayerEventMode: 'ga4' };
 
 /**
- * Returns the branches, with express delivery among the slots of one area. Shoppers there needn't choose the delivery
- * mode first.
+ * Returns the branches. The area with this id offers express delivery among its normal slots, so that shoppers there
+ * needn't choose the delivery mode first.
  */
 const branchesWithExpress = (id: number) =>
   branches.map(branch => ({
@@ -24,7 +24,7 @@ const branchesWithExpress = (id: number) =>
     areas: branch.areas.map(area => (area.id === id ? { ...area, hasExpress: true } : area)),
   }));
 
-/** The sample retailer with all features that work together: carts from the store, five clubs, wallets and vouchers. */
+/** The sample retailer with all features that can be combined, such as five clubs, wallets and carts from the store. */
 export const greenBasket: DemoOptions = {
   build: { ...demo, tagManager: '/tags.js' },
   isBilingual: true,
@@ -75,8 +75,8 @@ const stores = {
 };
 
 /**
- * A grocer in Michigan, with the features that the first retailer can't have at the same time, and with an older back
- * end.
+ * A grocer in Michigan. It has the features that can't be combined with those of the first retailer, and its
+ * responses have the format of an older back end.
  */
 export const heron: DemoOptions = {
   build: heronMarket,
@@ -149,7 +149,7 @@ export const heron: DemoOptions = {
     banners: [],
     creditCardSupportsExternalPaymentFlow: true,
     creditCardWindowType: 2,
-    // 16: points can pay for orders, and the club has a designed page.
+    // 16: points can pay for orders, and the club has a page in the retailer's own design.
     premiumFeaturesEnabled: [16],
     checkoutPaymentMethods: waysToPay(
       { name: 'CreditCard', paymentMethodId: 2, isPrimary: true },

@@ -15,7 +15,7 @@
       entries.forEach(tell);
       return push.apply(queue, entries);
     };
-    // Other analytics tools read this description of the page.
+    // The app describes each screen in this record, for the retailer's own tags. Prints it when the app adds an event.
     const record = { siteInfo: {}, page: { category: {}, pageInfo: {} }, user: [{ profile: [{ profileInfo: {} }] }] };
     Object.defineProperty(record, 'event', {
       set: events => (events.push = event => say('page', { ...record, event })),

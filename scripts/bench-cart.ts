@@ -3,8 +3,8 @@ import { type Demo, startDemo } from '../demo/server.ts';
 import { Timed, median, printResult, printTime, openSlowPage, timed } from './slow-page.ts';
 
 /**
- * The numbers of products in a list and of lines in a cart with which the shop must still be fast, on a processor that
- * is slowed six times.
+ * The shop must be fast even with so many products in a list and lines in a cart, on a processor that is slowed six
+ * times.
  */
 const PRODUCTS = 1000;
 const LINES = 100;
@@ -13,7 +13,7 @@ const TAPS = 15;
 const SCROLLED = 12_000;
 const DAIRY = 200;
 
-/** Adds dairy products until there are as many as in the largest shops. Returns other products for the cart. */
+/** Copies dairy products until there are as many as in the largest shops. Returns other products for the cart. */
 function addDairyProducts({ state }: Demo) {
   const onSale = state.products.filter(({ family, branch }) => family.categoriesPaths?.length && !branch.isOutOfStock);
   const isDairy = ({ department }: (typeof onSale)[number]) => department?.id === DAIRY;

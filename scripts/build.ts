@@ -8,8 +8,8 @@ import { readRetailerOrExit } from './retailer-file.ts';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
 /**
- * The largest compressed size, in KB, of the scripts and styles that load before the shop appears. Load code that is
- * needed later by `import()`.
+ * The largest compressed size, in KB, of the scripts and styles that load before the shop appears. If they become too
+ * large, use `import()` for code that is needed only later.
  */
 const FIRST_LOAD_KB = 250;
 

@@ -9,8 +9,8 @@ import { minify_sync } from 'terser';
 const LIKELY = ['search', 'categories', 'category-products', 'cart-screen'];
 
 /**
- * Builds the shop into dist/shop. The first load becomes one script instead of some seventy. Calls such as
- * `decodeURI(text)` are removed if their result isn't used, even if the code relies on their exceptions.
+ * Builds the shop into dist/shop. The first load becomes one script instead of some seventy. Beware: the build removes
+ * calls such as `decodeURI(text)` if their result isn't used, even if the code relies on their exceptions.
  */
 export function bundle() {
   execFileSync('npx', ['ng', 'build', '--stats-json'], {

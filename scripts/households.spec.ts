@@ -57,12 +57,12 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
 ];
 
 for (const [what, changes, least, most] of AMOUNTS) {
-  test(`the households script expects that ${what}`, () => {
+  test(`the household simulation calculates a product’s expected quantity: ${what}`, () => {
     deepEqual(amountAfter(changes), { least, most });
   });
 }
 
-test('the households script expects a product brought to a pickup point, but not one refused there', () => {
+test('the household simulation accepts that a pickup point refuses a product that was added there', () => {
   let now = 0;
   const wants = new Wants(() => (now += MINUTE));
   const device = { isOffline: false };
@@ -76,7 +76,7 @@ test('the households script expects a product brought to a pickup point, but not
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
 
-test('an hour late, the households script still expects a new product, but not more of an ordered one', () => {
+test('the household simulation accepts that more of an ordered product is lost after an hour offline', () => {
   let now = 0;
   const wants = new Wants(() => now);
   const device = { isOffline: false };

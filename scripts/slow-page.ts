@@ -22,8 +22,8 @@ export const printTime = (what: string, { ms, multiple }: Timed): void =>
   printResult(what, `${ms.toFixed(ms < 10 ? 1 : 0).padStart(5)} ms ${multiple.toFixed(2).padStart(7)} x`);
 
 /**
- * Runs `measure`, and compares its time with that of the fixed work. That is done before and after it, because the
- * speed of the machine may change.
+ * Runs `measure`, and compares its time with that of a fixed piece of work. That work runs before and after `measure`,
+ * because the speed of the machine may change.
  */
 export async function timed(page: Page, measure: () => Promise<number>): Promise<Timed> {
   const before = await measureFixedWork(page);

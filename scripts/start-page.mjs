@@ -21,7 +21,8 @@ const firstRequests = buildSync({
  */
 export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const culture = mobileData.retailerCulture;
-  // Moves the style sheet below the placeholder, so that the browser paints the placeholder without waiting for it.
+  // Moves the style sheet below the placeholder, so that the browser paints the placeholder without waiting
+  // for the styles.
   const [styles = ''] = page.match(/<link rel="stylesheet"[^>]*>/) ?? [];
   // The file with the texts in the retailer's language. The page preloads it, because the app would request it only
   // when it runs.

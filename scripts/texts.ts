@@ -1,7 +1,7 @@
-// Lists texts that the shop translates, but that a language lacks, or in which it has placeholders that the app doesn't
-// fill in: `npm run texts`. Fails if there are any. The error messages of the demo back end are checked, too, because
-// the shop also translates those. The script finds only texts that are written out in the code. Keys that are put
-// together from pieces, and texts that are passed on in variables, have to be checked by hand.
+// Lists texts of the shop without a translation, and translations with placeholders that the app doesn't fill in:
+// `npm run texts`. Fails if there are any. The error messages of the demo back end are checked, too, because the shop
+// also translates those. The script finds only texts that are written out in the code. Keys that are put together from
+// pieces, and texts that are passed on in variables, have to be checked by hand.
 import {
   AST,
   BindingPipe,

@@ -61,7 +61,8 @@ const parts = (components: Omit<PageComponent, 'sort'>[]): PageComponent[] =>
   components.map((component, sort) => ({ isActive: true, ...component, sort }));
 
 /**
- * The parts of the club's designed page: 0 for visitors who aren't members, 1 for members of the club with the id 1.
+ * The parts of the club's page in the retailer's own design: for visitors who aren't members (0), and for members of
+ * the club with the id 1.
  */
 export const pageDesign: Record<number, PageComponent[]> = {
   0: parts([

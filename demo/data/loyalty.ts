@@ -127,8 +127,8 @@ export const driver: LoyaltyDriver = {
 };
 
 /**
- * Returns the fields of the retailer's configuration for the same club, but with a single login for the club and the
- * shop. `otp` overrides settings of the one-time codes.
+ * Returns the fields of the retailer's configuration for its own club, with a single login for the club and the shop.
+ * `otp` overrides settings of the one-time codes.
  */
 export function unifiedLogin(otp: UnifiedAuth['loginAndRegistrationWithOTP'] = {}) {
   const unified = structuredClone(driver);

@@ -16,8 +16,8 @@ interface Sample {
   /** The day on which the order was placed, in days from today. */
   placed: number;
   /**
-   * The start of the slot: its day, in days from today, and its hour. A future slot moves to the next day on which the
-   * shop delivers until the evening. Without a slot, the order comes within three business days.
+   * The start of the slot: its day, in days from today, and its hour. If the shop is closed on the evening of a future
+   * day, the slot moves to the next day on which it isn't. Without a slot, the order comes within three business days.
    */
   slot?: [day: number, hour: number];
   area: number;

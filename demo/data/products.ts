@@ -30,7 +30,7 @@ interface Bumper {
 export interface Category {
   id: number;
   names: Record<number, string>;
-  /** 1 like its parent, 2 regular, 3 a menu, 4 large items. */
+  /** How the category shows its products: 1 like its parent, 2 as usual, 3 as a menu, 4 as large items. */
   type: number;
   level: number;
   subCategories: Category[];
@@ -124,7 +124,7 @@ interface Shelf {
   nutrition: number[];
 }
 
-/** Reads `products.txt`. Each back end reads it again when it starts, because it changes the products. */
+/** Reads `products.txt`. Each back end calls this for itself, because it changes its products while it runs. */
 export function readCatalog(): Catalog {
   const catalog: Catalog = { products: [], tree: [], offers: {}, drawings: new Map() };
   const shelf: Shelf = { path: [], says: texts('', ''), nutrition: [] };

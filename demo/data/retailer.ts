@@ -222,7 +222,7 @@ const sample = {
   creditCardWindowType: 1,
   creditCardSupportsExternalPaymentFlow: false,
   checkoutPaymentMethods: waysToPay(...samplePayments),
-  // 16: points can pay for orders, and the club has a designed page.
+  // 16: points can pay for orders, and the club has a page in the retailer's own design.
   premiumFeaturesEnabled: [16],
   productPageCarouselContent: 1,
   productPageMessages: [

@@ -21,8 +21,8 @@ export function inLanguage(json: string, language = 0): string {
   return json.replace(/"key":"[^"]*"|"((?:[^"\\]|\\.)*)"(:?)/g, (literal, text?: string, isKey?: string) => {
     if (text === undefined) return literal;
     if (!isKey) return `"${translated(texts, text, TAGS, ADDRESS)}"`;
-    // Some records contain a text in English and Hebrew only. The English one is now in Spanish, and gets the key for
-    // it.
+    // Some records contain a text only in English ("en") and Hebrew. The English text was just translated into Spanish,
+    // so its key becomes "es".
     return language === 3 && text === 'en' ? '"es":' : literal;
   });
 }

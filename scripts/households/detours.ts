@@ -17,7 +17,7 @@ const buttonCalled = ({ page }: Device, name: string | RegExp) => page.getByRole
  * except for what the shopper has changed meanwhile.
  */
 export const detours = {
-  /** Chooses a pickup point that accepts fewer products than the cart contains. */
+  /** Chooses a pickup point that accepts only a few products, often fewer than the cart contains. */
   async pickup(device: Device): Promise<void> {
     await openAreaDialog(device);
     await device.tapIfPossible(device.topDialog.getByText('Or choose branch for pickup'));
@@ -85,8 +85,9 @@ const hasStored = ({ page }: Device, key: string, value: number | boolean) =>
   page.evaluate(([key, value]) => localStorage[key] === value, [key, String(value)]).catch(() => false);
 
 /**
- * Whether the shopper is ordering on the device, or has chosen the other branch there. Opening a link to the other
- * branch isn't a choice, and neither is an area that the neighbour has chosen.
+ * Whether the shop may remove products from the cart that the branch on the device doesn't sell. It may do so in the
+ * checkout, and if the shopper has chosen the other branch. It mustn't if only a link or the neighbour has chosen that
+ * branch.
  */
 export async function usesOtherBranch(device: Device): Promise<boolean> {
   if (device.path.startsWith('/cart/checkout')) return true;

@@ -32,7 +32,7 @@ export class Device {
   isAway = false;
   /** Whether the neighbour has chosen the area that is stored on the device. */
   isBorrowed = false;
-  /** The network comes back when the walk has taken so many steps. */
+  /** The number of steps of the simulation after which the network comes back. */
   onlineAt = 0;
   /** When the shopper last switched to another branch, area or delivery mode, or back. */
   movedAt = 0;

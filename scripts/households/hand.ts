@@ -17,7 +17,7 @@ interface Tools {
   open: (device: Device) => Promise<void>;
   /** If given, the shopper does only these acts. */
   acts?: string[];
-  /** Returns the number of steps that the walk has taken so far. */
+  /** Returns the number of steps that the simulation has taken so far. */
   count: () => number;
 }
 
@@ -200,7 +200,7 @@ export class Hand {
     const isCleared =
       (/will be cleared/.test(text) && /^edit/i.test(name)) || (/^clear cart/i.test(text) && /^yes/i.test(name));
     if (isCleared) household.recordPossibleLoss(device);
-    // Products that aren't available for express delivery, or that the newly chosen branch doesn't sell.
+    // The shop removes products that can't be delivered by express, or that the newly chosen branch doesn't sell.
     const isGone = /no longer on sale/.test(text) && (await usesOtherBranch(device));
     if (isGone || /^(remove|confirm and switch)/i.test(name)) {
       household.recordPossibleLoss(
@@ -315,8 +315,8 @@ export class Hand {
     // If a line is marked as removed, "+" restores it with a quantity of 1, whatever its quantity was.
     if (by > 0 && (await line.getByText('Removed', { exact: true }).isVisible()))
       this.household.recordPossibleLoss(device, [name]);
-    // The line may still be visible here, although another device has chosen an area where the product isn't accepted.
-    // It is restored with its old quantity later, so this change may have no effect.
+    // If another device has chosen an area where the product isn't accepted, the line may still be visible here. Later
+    // the shop restores the product with its old quantity, so this change may have no effect.
     const wasCut = !this.household.isInCartOrOrder(name);
     for (let times = by > 0 ? this.pickRandom([1, 2, 4]) : 1; times > 0; times--) {
       if (!(await device.tapIfPossible(line.getByRole('button', { name: button })))) return;
@@ -438,7 +438,7 @@ export class Hand {
     if (!(await logOutOther(device, NEIGHBOUR))) this.tools.fault(`the neighbour can't log out on the ${device.name}`);
   }
 
-  /** Hides all devices and advances the simulated time. The clock of a device follows when it is used again. */
+  /** Hides all devices and advances the simulated time. Each device gets the new time when it is used again. */
   private async hideAllAndSleep(): Promise<void> {
     const { devices } = this.household;
     const [name, ms] = this.pickRandom(Object.entries(NIGHTS));

@@ -10,8 +10,9 @@ export const UID = 501;
 export const NEIGHBOUR = 503;
 const PRODUCT = 1;
 const FEE = 2;
-/** Values of `deliveryTypeId` (the area has scheduled delivery) and `deliveryTimeTypeId` (express delivery). */
+/** The `deliveryTypeId` of areas with scheduled delivery. */
 const DELIVERED = 1;
+/** The `deliveryTimeTypeId` of orders with express delivery. */
 const EXPRESS = 5;
 
 /** Reads the carts and orders of the sample shopper from the state of the demo back end. */

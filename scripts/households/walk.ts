@@ -116,7 +116,7 @@ export class Walk {
 
   private checkBackEnd(): void {
     this.household.checkChangedOrders();
-    // The back end collects requests that it doesn't know. Each of them is a fault.
+    // The back end collects messages about unknown and malformed requests, and about its own errors.
     for (const problem of this.demo.problems.splice(0)) this.reportFault(problem);
   }
 
@@ -132,7 +132,7 @@ export class Walk {
       const other = random() < 0.1 ? pick(devices.filter(each => each !== device)) : undefined;
       const acts = [device, other].map(each => each && hand.doNextAct(each));
       if (random() < 0.3) acts.push(hand.lookWithoutShopping(this.tablet));
-      // Ignores acts that fail because their page is being left.
+      // Ignores errors, because an act fails if its page is being left.
       await Promise.all(acts.map(act => act?.catch(nothing)));
       if (random() < 0.25) await sleep(random() * 600);
       else await device.waitUntilIdle();

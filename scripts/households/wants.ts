@@ -46,7 +46,7 @@ export class Wants {
     this.changes.set(name, [...(this.changes.get(name) ?? []), { ...made, at, sentAt, mayFail }]);
   }
 
-  /** Records that the app was killed on a device, so that its latest changes may not have been sent yet. */
+  /** Records that the app on a device was killed or interrupted, so that its latest changes may not have been sent. */
   recordKill(device: object): void {
     for (const change of this.changesOn(device)) if (change.at > this.now() - ON_ITS_WAY) change.sentAt = Infinity;
   }
@@ -75,8 +75,8 @@ export class Wants {
   }
 
   /**
-   * Returns how many of a product there should be in carts and orders. Once the product is ordered, two kinds of late
-   * changes may have no effect: removing it, and adding more of it if that is sent an hour later or more.
+   * Returns how many of a product there should be in carts and orders. Two kinds of changes may have no effect if they
+   * are sent after the product was ordered: removing it, and adding more of it if that is sent at least an hour late.
    */
   expectedAmount(name: string, orderedAt: number): Range {
     const isLate = ({ at, by, sentAt }: Change) =>

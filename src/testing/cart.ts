@@ -47,8 +47,8 @@ function inTestBed(providers: Provider[]): Pick<Injector, 'get'> {
 }
 
 /**
- * Creates a cart, with mocks for the rest of the app. Also returns the `requests` that it has sent, and the events that
- * were emitted (`told`).
+ * Creates a cart, with mocks for the rest of the app. Also returns the `requests` that the cart sends, and the events
+ * that the app emits (`told`).
  */
 export function createCart({
   locals,
@@ -64,7 +64,7 @@ export function createCart({
     requests.push(JSON.parse(JSON.stringify(http)));
     return answer(http);
   };
-  /** Never rejects, however the alert is closed. */
+  /** Like the app's own `alert()`, never rejects, however the alert is closed. */
   const alert = (...said: Parameters<typeof dialog>) => dialog(...said).catch(() => undefined);
   const session = { getUserLoginData: () => undefined };
   const user = {

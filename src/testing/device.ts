@@ -12,7 +12,7 @@ interface Zone {
 }
 const currentZone = () => (globalThis as unknown as { Zone: { current: Zone } }).Zone.current;
 
-/** These return the device and the app that the running code belongs to. */
+// These functions return the device and the app to which the running code belongs.
 const runningDevice = () => currentZone().get('device') as Device | undefined;
 const runningApp = () => currentZone().get('app') as { isOpen: boolean } | undefined;
 

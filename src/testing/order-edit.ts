@@ -88,8 +88,8 @@ export class BackEnd {
 }
 
 /**
- * Opens the app on a shopper's device. `answers` are the shopper's answers to the next dialogs, and `said` the texts of
- * the alerts.
+ * Opens the app on a shopper's device. Tests add the shopper's answers to the next dialogs to `answers`, and find the
+ * texts of the alerts in `said`.
  */
 export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => backEnd.respond(request)) {
   const said: string[] = [];

@@ -6,7 +6,8 @@ import type { CartLine, CartLocals, CartTotals, ServerCart } from '../app/cart/t
 import type { Product } from '../app/product/product';
 
 /**
- * Calculates the prices of a cart from the back end as the app does, for a shop whose prices include the tax or don't.
+ * Calculates the prices of a cart from the back end as the app does. `isTaxIncluded` says whether the shop's prices
+ * include the tax.
  */
 export function priceCart(cart: ServerCart, isTaxIncluded: boolean): { lines: CartLine[]; total: CartTotals } {
   const locals = { isRegularPriceWithTax: isTaxIncluded, includeTaxInPrice: isTaxIncluded } as CartLocals;
