@@ -164,7 +164,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
   });
 
-  test('in the phone app, typed texts are still there after choosing a place on the map', async ({ page }) => {
+  test('in the phone app, the form keeps its typed texts while the shopper is on the map', async ({ page }) => {
     await fakeShell(page);
     await page.goto('/user-edit');
     await clickButton(page, 'Personal details');
@@ -246,7 +246,7 @@ test('a shopper can reply to a customer service ticket, attach a file, and open 
   await expect(page.getByLabel('Write a new request')).toHaveValue('');
 });
 
-test('a new reply from customer service appears when the shopper returns to the page', async ({ page, demo }) => {
+test('a new reply from customer service appears when the shopper returns to the tab', async ({ page, demo }) => {
   await page.clock.install();
   await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();

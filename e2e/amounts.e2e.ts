@@ -77,7 +77,10 @@ test.describe('in a cart of three products', () => {
     await expect(line(page, 'Penne rigate')).toBeVisible();
   });
 
-  test('many quick taps on “–” remove a product, but not the next one, which moves up', async ({ page, demo }) => {
+  test('many quick taps on “–” remove only one product, although the next one moves to its place', async ({
+    page,
+    demo,
+  }) => {
     const { x, y } = (await line(page, 'Basmati rice').locator('.action-decrease').boundingBox())!;
     const tap = (times: number) =>
       page.evaluate(

@@ -22,7 +22,7 @@ const quantities = ({ state }: Demo) =>
 const tile = (page: Page, name: string) => page.locator('qv-product-tile', { hasText: name });
 const add = (page: Page, name: string) => tile(page, name).locator('.actions button').click();
 
-test('products in the cart of an offline device are saved when it is online again', async ({ page, demo }) => {
+test('products added offline are saved once the device is online again', async ({ page, demo }) => {
   demo.fail('/carts', 0);
   await storeOldCart(page, demo, { 1002: 2, 1025: 1 });
   await page.goto('/');
@@ -237,11 +237,7 @@ test('a product added during an outage is saved only once, even if two tabs then
   expect(cartContents(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
-test('after an outage, the cart contains the products that were added in both tabs', async ({
-  page,
-  context,
-  demo,
-}) => {
+test('products added in two tabs during an outage are all in the cart afterwards', async ({ page, context, demo }) => {
   const other = await context.newPage();
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');

@@ -202,7 +202,7 @@ test.describe('with a club that has its own card', () => {
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
   });
 
-  test('after a reload, the form still has the typed text, and new account data in other fields', async ({
+  test('after a reload, typed fields keep their text, and the others show the current account data', async ({
     page,
     demo,
   }) => {

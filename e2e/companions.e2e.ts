@@ -62,7 +62,7 @@ test.describe('in the phone app', () => {
   const settings = { appleAppId: '77', androidBundleId: 'x.shop.app' };
   test.use({ mobileData: { appId: 'x.Shop.App', appsFlyerId: 'key' }, retailer: { debuggingProviders }, settings });
 
-  test('install attribution, app rating and screen recorder start with the ids in the settings', async ({ page }) => {
+  test('install attribution, app rating and screen recording are started with their ids', async ({ page }) => {
     await setPageSettings(page, { screenRecorder: '/recorder/' });
     await page.route('**/recorder/123.js?sv=6', route =>
       route.fulfill({ contentType: 'text/javascript', body: 'calls.push("recorder")' }),
