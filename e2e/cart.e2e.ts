@@ -66,7 +66,7 @@ test('a link to the checkout works even if a dialog about a removed product appe
   demo,
   beside,
 }) => {
-  test.skip(beside === 'device', 'The notice is for the device that asks for its cart first');
+  test.skip(beside === 'device', 'The dialog only appears on the device that loads the cart first');
   demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
   demo.state.sessions.set('token', 501);
   const lines = new Map([1002, 1025].map(id => [String(id), { retailerProductId: id, quantity: 1 }]));
@@ -131,8 +131,8 @@ test('if the cart can’t be loaded, the checkout shows “Retry”, and continu
 });
 
 for (const [when, isUnderWay] of [
-  ['before the first request is sent', false],
-  ['while the first request is in progress', true],
+  ['before it is sent to the back end', false],
+  ['while it is being sent to the back end', true],
 ] as const) {
   test(`a product that was added to the cart survives a reload ${when}`, async ({ page, demo }) => {
     await page.goto('/categories/110/products');

@@ -217,10 +217,10 @@ test.describe('with a club that has its own card', () => {
   });
 
   for (const [who, isNew] of [
-    ['a new guest can sign up and join even if the first response gets lost', true],
-    ['a guest who already has an account joins with it even if the first request gets lost', false],
+    ['with a new account', true],
+    ['with an existing account', false],
   ] as const)
-    test(who, async ({ page, demo }) => {
+    test(`a guest can join the club even if the first request gets no response (${who})`, async ({ page, demo }) => {
       await page.goto('/user-edit/extended-loyalty');
       const fill = (name: string, text: string) => page.locator(`[name=${name}]`).fill(text);
       const club = { firstName: 'Noa', lastName: 'Katz', personalId: '012345674', phoneNumber: '0501234567' };

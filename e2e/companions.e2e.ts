@@ -45,7 +45,7 @@ test('a browser registers for push messages, and a message about a special opens
   page,
   inApp,
 }) => {
-  test.skip(inApp, 'The phone has messages of its own');
+  test.skip(inApp, 'The phone app gets its push messages from the phone');
   const push = { scripts: ['/push.js'], apiKey: 'key', senderId: '123', serviceWorker: '/push-worker.js' };
   await setPageSettings(page, { push });
   const token = page.waitForRequest(/apptokens/);
@@ -86,7 +86,7 @@ test.describe('in a shop whose HTML page contains the configuration', () => {
 });
 
 test.describe('in a shop that belongs to a hub (a portal for several shops)', () => {
-  test.skip(({ inApp }) => inApp, 'A hub shows web shops');
+  test.skip(({ inApp }) => inApp, 'A hub shows the web version of a shop, not its phone app');
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 

@@ -108,7 +108,7 @@ test('after a release, an open page loads the new version when the shopper opens
   page,
   inApp,
 }) => {
-  test.skip(inApp, 'The phone has all files of the app');
+  test.skip(inApp, 'The phone app contains all of its files');
   // Once the home screen is loaded, a worker preloads the files of the other screens.
   const isIdle = page.waitForEvent('worker');
   await page.goto('/');
