@@ -80,7 +80,7 @@ async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>
 const amounts = (rows: Row[]) => rows.map(({ amount }) => Math.round(Number(amount.replace(/[^\d.-]/g, '')) * 100));
 const sum = (all: number[]) => all.reduce((total, each) => total + each, 0);
 
-for (const [name, options] of Object.entries<DemoOptions>({ 'tax in its prices': {}, 'tax on top': heron })) {
+for (const [name, options] of Object.entries<DemoOptions>({ 'prices include tax': {}, 'tax is added': heron })) {
   test(`charges the amounts that the checkout shows, however the payment is split (${name})`, async () => {
     const demo = await createDemo(options);
     demo.state.sessions.set('t', 501);

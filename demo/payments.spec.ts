@@ -37,7 +37,7 @@ for (const [page, number, name, fields] of [
   ['initpaypal?token=t', '0505550103', 'paypal.finished', ['paymentToken', 'payerId']],
   ['initICreditMasterPass?token=t', '0505550103', 'iCreditMasterPass.finished', ['paymentToken', 'authNum']],
 ] as const) {
-  test(`the payment page sends ${fields.join(' and ') || 'no result'} to the app (${page}, "${number}")`, async () => {
+  test(`the app gets ${fields.join(' and ') || 'no result'} from the payment page (${page}, "${number}")`, async () => {
     const { visit, open, problems } = await setUp();
     const answer = await visit(await open(page), number);
     assert.equal(answer.name, name);

@@ -30,19 +30,19 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
   ],
   ['a change in an order being edited may have no effect', [two, change(phone, 3, MINUTE, { mayFail: true })], 2, 5],
   [
-    'after an action that may remove a product, any of its earlier quantity may be left',
+    'an action that may remove a product may also leave some or all of it',
     [two, change(phone, -Infinity, MINUTE, { mayFail: true }), change(phone, 1, 2 * MINUTE)],
     1,
     3,
   ],
   [
-    'a change that is sent late may have no effect if another device has made one meanwhile',
+    'a change that is sent late may have no effect if another device changed the product meanwhile',
     [two, change(phone, 1, MINUTE, { sentAt: 9 * MINUTE }), change(laptop, 4, 5 * MINUTE)],
     6,
     7,
   ],
   [
-    'two devices that remove one each at once, one of them offline, may remove only one',
+    'if two devices remove one piece each, and one is offline, only one piece may be gone',
     [two, change(laptop, -1, MINUTE), change(phone, -1, MINUTE + 1000, { sentAt: 9 * MINUTE })],
     0,
     1,
@@ -57,7 +57,7 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
 ];
 
 for (const [what, changes, least, most] of AMOUNTS) {
-  test(`the household simulation calculates a product’s expected quantity: ${what}`, () => {
+  test(`calculates the expected quantity in a simulated cart: ${what}`, () => {
     deepEqual(amountAfter(changes), { least, most });
   });
 }

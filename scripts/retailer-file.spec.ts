@@ -7,7 +7,7 @@ import { findFaults } from './retailer-file.ts';
 const withData = (mobileData: object) => ({ ...demo, mobileData: { ...demo.mobileData, ...mobileData } });
 
 const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
-  ['missing data', { ...demo, mobileData: null }, /^"mobileData" is null/],
+  ['data that is null', { ...demo, mobileData: null }, /^"mobileData" is null/],
   ['a missing section', withData({ multiRetailers: undefined }), /^"mobileData.multiRetailers" is missing/],
   [
     'a missing field of a section',
@@ -34,7 +34,7 @@ test('accepts the sample retailers’ files, and a back end with http:// on this
 });
 
 for (const [mistake, data, line] of MISTAKES) {
-  test(`reports ${mistake} in a retailer’s file with one message, which names the field`, () => {
+  test(`reports a mistake in a retailer’s file: ${mistake}`, () => {
     const [first, ...others] = findFaults(data);
     match(first, line);
     deepEqual(others, []);
