@@ -258,11 +258,12 @@ test('products added in two tabs during an outage are all in the cart afterwards
   await expect.poll(() => cartContents(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
 });
 
-test('a link to another branch keeps the products in the cart', async ({ page, demo }) => {
+test('a link to another branch keeps a product in a guest’s cart that isn’t sold there', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
   await page.waitForFunction(() => localStorage['serverCartId']);
-  demo.state.products.find(({ id }) => id === 1002)!.branch.isActive = false;
+  const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.id;
+  demo.state.notSoldAt.set(2, new Set([milk]));
   const answer = page.waitForResponse(/branches\/2\/carts\/9001/);
   await page.goto('/specials?branchId=2');
   await answer;
