@@ -27,22 +27,22 @@ function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1,
 }
 
 it.each([
-  { name: 'stays express while a slot is open', isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
-  { name: 'stays express while nothing is known', mode: 2, tags: [1088], area: 11 },
-  { name: 'ends with the last slot', isExpressSupported: false, mode: 1, tags: [], area: 10 },
-  { name: 'ends when the retailer ends it', isOffered: false, mode: undefined, tags: [], area: 10 },
-])('a delivery mode that the shopper set to express $name', ({ isExpressSupported, isOffered, mode, tags, area }) => {
+  { name: 'open slot', isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
+  { name: 'unknown availability', mode: 2, tags: [1088], area: 11 },
+  { name: 'no open slot, switches back', isExpressSupported: false, mode: 1, tags: [], area: 10 },
+  { name: 'no longer offered by the retailer, switches back', isOffered: false, mode: undefined, tags: [], area: 10 },
+])('keeps express mode while it is available ($name)', ({ isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
   delivery.applyFoundAreas({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
   expect([delivery.mode, filters(), areas().at(-1)]).toEqual([mode, tags, area]);
 });
 
 it.each([
-  { name: 'as the retailer wants', deliveryModeToggle: 2, isExpress: true },
-  { name: 'as the shopper chose', mode: '1', deliveryModeToggle: 2, isExpress: false },
-  { name: 'as the shop is filtered', mode: '1', tags: '1088', isExpress: true },
-  { name: 'with the shopper’s other filters', tags: '5', isExpress: false },
-])('the delivery mode at the start: the shop opens $name, isExpress is $isExpress', ({ isExpress, ...setup }) => {
+  { name: 'retailer’s default: express', deliveryModeToggle: 2, isExpress: true },
+  { name: 'shopper’s choice: scheduled', mode: '1', deliveryModeToggle: 2, isExpress: false },
+  { name: 'shop filtered for express products: express', mode: '1', tags: '1088', isExpress: true },
+  { name: 'shop filtered for other products: scheduled', tags: '5', isExpress: false },
+])('chooses the delivery mode when the app starts ($name)', ({ isExpress, ...setup }) => {
   const { delivery, filters } = setUp(setup);
   const before = filters();
   delivery.applyInitialMode();

@@ -131,10 +131,10 @@ describe('searching for the next slot', () => {
   });
 
   it.each([
-    ['neither a slot nor its area', 'is lost', { statusCode: 503 }, DELIVERY, undefined, 'true'],
-    ['that there is no delivery', 'says so', { statusCode: 404 }, DELIVERY, 20, 'false'],
-    ['the slot of a chosen pickup point, even', 'is lost', { statusCode: 503 }, PICKUP, 20, 'true'],
-  ])('finds %s if the response for delivery %s', async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
+    ['outage', 'returns no area', { statusCode: 503 }, DELIVERY, undefined, 'true'],
+    ['no delivery there', 'finds the pickup point', { statusCode: 404 }, DELIVERY, 20, 'false'],
+    ['outage, pickup chosen', 'finds the pickup point', { statusCode: 503 }, PICKUP, 20, 'true'],
+  ])('handles a failed delivery request (%s: %s)', async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
     localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
     const pickup = area(20, PICKUP, { 1: [day('a', late)] });
     request.mockImplementation(async ({ params }) => {

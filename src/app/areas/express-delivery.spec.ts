@@ -53,20 +53,20 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
 describe('express delivery in the slot picker', () => {
   const now = new Date(2026, 2, 2, 11).getTime();
   it.each([
-    { name: 'is open now', day: today([slot]), found: slot },
-    { name: 'was open before', day: today([slot]), at: now + 3_600_001, found: undefined },
-    { name: 'is full', day: today([{ ...slot, isFull: true }]), found: undefined },
-    { name: 'is another kind of slot', day: today([{ ...slot, type: 1 }]), found: undefined },
-    { name: 'is tomorrow', day: today([slot], { isToday: false }), found: undefined },
-  ])('is offered only while an express slot is open, tested with a slot that $name', ({ day, at = now, found }) => {
+    { name: 'open slot', day: today([slot]), found: slot },
+    { name: 'slot that has ended', day: today([slot]), at: now + 3_600_001, found: undefined },
+    { name: 'full slot', day: today([{ ...slot, isFull: true }]), found: undefined },
+    { name: 'slot of another type', day: today([{ ...slot, type: 1 }]), found: undefined },
+    { name: 'slot on another day', day: today([slot], { isToday: false }), found: undefined },
+  ])('is offered only while an express slot is open ($name)', ({ day, at = now, found }) => {
     expect(findOpenExpress([day], at)?.slot).toBe(found);
     expect(day.times).toHaveLength(1);
   });
 
   it.each([
-    { name: 'fits', wrong: 0, lines: 3, asked: 0, chosen: true },
+    { name: 'cart that fits', wrong: 0, lines: 3, asked: 0, chosen: true },
     {
-      name: "doesn't fit, and may be changed",
+      name: 'product removed',
       wrong: 1,
       lines: 3,
       answer: { isConfirmed: true },
@@ -74,23 +74,23 @@ describe('express delivery in the slot picker', () => {
       chosen: true,
     },
     {
-      name: "doesn't fit, and is to stay",
+      name: 'product kept: not chosen',
       wrong: 1,
       lines: 3,
       answer: { isConfirmed: false },
       asked: 1,
       chosen: false,
     },
-    { name: 'is too big', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
+    { name: 'cart too big: not chosen', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
     {
-      name: 'is too big, and will be changed',
+      name: 'cart too big, but will be changed',
       wrong: 0,
       lines: 30,
       answer: { isChangeExpressDelivery: true },
       asked: 1,
       chosen: true,
     },
-  ])('if the cart $name, choose() returns $chosen', async ({ wrong, lines, answer, asked, chosen }) => {
+  ])('requires that the cart fits or may be changed ($name)', async ({ wrong, lines, answer, asked, chosen }) => {
     const { dialog, express, setBranchArea } = create({ wrong, lines, answer });
     expect(await express.switchToExpress()).toBe(chosen);
     expect(dialog).toHaveBeenCalledTimes(asked);

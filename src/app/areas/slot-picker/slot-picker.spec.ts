@@ -76,10 +76,10 @@ it.each([
 });
 
 it.each([
-  { name: 'is selected at once in express mode', isWanted: true, fits: true, slot: 'A' },
-  { name: 'isn’t selected if the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
-  { name: 'isn’t selected outside express mode', isWanted: false, fits: true, slot: 'B' },
-])('an express slot $name', async ({ isWanted, fits, slot }) => {
+  { name: 'cart fits', isWanted: true, fits: true, slot: 'A' },
+  { name: 'not if the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
+  { name: 'not in scheduled mode', isWanted: false, fits: true, slot: 'B' },
+])('selects the express slot at the start in express mode ($name)', async ({ isWanted, fits, slot }) => {
   const today = day('AB');
   const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };
   const { picker, shown } = show({
