@@ -72,7 +72,7 @@ export class ChosenArea {
    */
   private async adoptStoredArea(): Promise<void> {
     const destination = this.injector.get(Destination);
-    // An order that is being paid keeps its area.
+    // An order that is being paid keeps its area, so wait until the shopper has left the checkout.
     while (isPaying(destination)) await destination.nextArrival();
     const area = this.branch?.areas?.find(({ id }) => id === storedAreaId());
     if (!area || this.isQueryBranch) return;

@@ -62,7 +62,7 @@ export class QvDeliveryTimesService {
     return (this.types = await this.api.request<Record<number, unknown>>({ url }, apiOptions));
   }
 
-  /** Equal calls share one request until 5 seconds after its response. Each caller gets a copy of the response. */
+  /** Loads slots. Equal calls share one request until 5 seconds after its response, and each caller gets a copy. */
   async getTimes(
     type: DeliveryType | DeliveryType[],
     query: SlotQuery = {},

@@ -89,7 +89,8 @@ const hasNoSlots = (answer?: AreaTimes) =>
 
 /**
  * Finds the areas for scheduled and for express delivery. Prefers the stored area, then the area where the shopper was
- * before express delivery. `isExpressSupported` is undefined if the responses don't tell.
+ * before express delivery. `isExpressSupported` is undefined if the responses don't say whether express delivery is
+ * available.
  */
 export function findExpressArea([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;

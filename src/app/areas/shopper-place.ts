@@ -12,7 +12,10 @@ export interface Place {
   mode?: DeliveryModeToggle;
 }
 
-/** The shopper's branch, area and delivery mode, so that code that moves them elsewhere can bring them back. */
+/**
+ * Returns the shopper's branch, area and delivery mode, and restores them later. Used by code that moves the shopper to
+ * another branch for a while.
+ */
 @Injectable({ providedIn: 'root' })
 export class ShopperPlace {
   private readonly branchChoice = inject(BranchChoice);

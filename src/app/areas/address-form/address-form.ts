@@ -106,7 +106,7 @@ export class AddressForm {
     let form = formSettingsOf(retailer);
     let rules = addressRules(retailer, isEnabled, form);
     if (rules.isRetailersForm) {
-      // A retailer's own form has no field for the country.
+      // A retailer's own form has no field for the country, so don't ask for one.
       delete retailer.settings.enableDefaultCountry;
       form ??= await this.service.getAddressFormSettings();
       rules = addressRules(retailer, isEnabled, form);

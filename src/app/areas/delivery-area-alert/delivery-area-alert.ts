@@ -12,7 +12,9 @@ import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES } from '../enums';
 
-/** Whether the choose-area dialog can find the area. If it can't, it says that the retailer doesn't deliver there. */
+/**
+ * Whether the choose-area dialog can find the area. If not, that dialog says that the retailer doesn't deliver there.
+ */
 const isChoosable = ({ deliveryTypeId }: Area) =>
   deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;
 
