@@ -24,11 +24,7 @@ import {
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
-test('if the code for editing an order can’t be loaded, an alert says so, and the dialog keeps the focus', async ({
-  page,
-  demo,
-  inApp,
-}) => {
+test('an alert appears if the script for editing orders fails to load', async ({ page, demo, inApp }) => {
   await blockScript(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   await page.goto('/');
@@ -37,11 +33,12 @@ test('if the code for editing an order can’t be loaded, an alert says so, and 
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog')).toBeHidden();
+  // Closes the dialog, because the focus has returned to it.
   await page.keyboard.press('Escape');
   await expect(dialog(page)).toBeHidden();
 });
 
-test('if the code for updating an order can’t be loaded, an alert says so', async ({ page, demo, inApp }) => {
+test('an alert appears if the script that saves a new delivery time fails to load', async ({ page, demo, inApp }) => {
   await blockScript(page, inApp, /\/update-from-cart-[^/]*\.js$/);
   await openSlotsOfOrder(page, demo);
   await chooseHours(page, '18:00 - 20:00');
@@ -49,10 +46,7 @@ test('if the code for updating an order can’t be loaded, an alert says so', as
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
-test('a placed order can be updated in the cart, which then gets the shopper’s own products back', async ({
-  page,
-  demo,
-}) => {
+test('editing a placed order updates it, and then restores the shopper’s previous cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;
   const tomatoes = unitsOf('Tomatoes');
@@ -85,7 +79,7 @@ test('a placed order can be updated in the cart, which then gets the shopper’s
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeHidden();
 });
 
-test('if the order being edited can no longer be changed, its products leave the cart', async ({ page, demo }) => {
+test('if the shop stops the edit of an order, the shopper’s previous cart is restored', async ({ page, demo }) => {
   const order = openOrder(demo);
   await (await openEditDialog(page, demo, { withRice: true })).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -100,7 +94,7 @@ test('if the order being edited can no longer be changed, its products leave the
   expect(cartContents(demo)).toEqual([RICE]);
 });
 
-test('cancelling the order being edited leaves only the shopper’s own products in the cart', async ({ page, demo }) => {
+test('cancelling an order during its edit restores the shopper’s previous cart', async ({ page, demo }) => {
   const order = openOrder(demo);
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
@@ -118,10 +112,7 @@ test('cancelling the order being edited leaves only the shopper’s own products
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
-test('if another device adds products to the order being edited, the shopper sees the new total first', async ({
-  page,
-  demo,
-}) => {
+test('if another device has changed the total, “Update order” shows it before updating', async ({ page, demo }) => {
   const order = openOrder(demo);
   const before = order.totalAmount;
   await shopWithRice(page, demo);
@@ -135,7 +126,8 @@ test('if another device adds products to the order being edited, the shopper see
   await expect(update).toContainText(`₪${before}`);
   const edited = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId)!;
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Jasmine rice')!;
-  // Adds the product only after the tap, because the cart may still be read in the background before it.
+  // Adds the product only after the tap. Before it, the app may still load the cart in the background, and would show
+  // the new total too early.
   await update.evaluate(button => button.addEventListener('pointerdown', () => button.classList.add('pressed')));
   await page.route(/\/carts\//, async route => {
     if (await page.locator('.pressed').count())
@@ -153,10 +145,10 @@ test('if another device adds products to the order being edited, the shopper see
   expect(order.totalAmount).toBeCloseTo(before! + 27.8);
 });
 
-test('“Update order items” closes its dialog even if the dialog is open above the cart', async ({ page, demo }) => {
+test('“Update order items” closes its dialog even if the cart is already open', async ({ page, demo }) => {
   const { id } = openOrder(demo);
   await shopWithRice(page, demo);
-  // The URL to which “forward” leads after an edit has been cancelled at its slots.
+  // The browser's "forward" leads to this URL if the shopper has closed the list of slots.
   await page.goto(`/cart?updateOrderV2=1&step=TIMESLOT&isCancelOnClose=true&orderId=${id}`);
   await dialog(page).getByRole('button', { name: 'Update order items' }).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -165,10 +157,7 @@ test('“Update order items” closes its dialog even if the dialog is open abov
   expect(editedIds(demo)).toEqual([id]);
 });
 
-test('a shopper who begins to edit another order during an edit is warned that the cart will be cleared', async ({
-  page,
-  demo,
-}) => {
+test('starting to edit a second order warns that the cart will be cleared', async ({ page, demo }) => {
   const order = openOrder(demo);
   const other = { ...structuredClone(order), id: order.id + 1 };
   const isLost = dialog(page).getByText('will be cleared');
@@ -187,10 +176,7 @@ test('a shopper who begins to edit another order during an edit is warned that t
   }
 });
 
-test('editing an order with wine on a device that doesn’t know the shopper’s age keeps the wine', async ({
-  page,
-  demo,
-}) => {
+test('editing an order with wine asks for the shopper’s age, and keeps the wine', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   const milk = openOrder(demo).lines!.find(({ name }) => name === 'Fresh milk 3%')!;
   Object.assign(milk, { product: wine, productId: wine.productId, name: 'Chardonnay' });
@@ -201,10 +187,7 @@ test('editing an order with wine on a device that doesn’t know the shopper’s
   await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
 });
 
-test('an order can be edited right after its slots were closed, even if the cart isn’t loaded yet', async ({
-  page,
-  demo,
-}) => {
+test('an order can be edited after closing its list of slots, even if the cart loads late', async ({ page, demo }) => {
   const { order } = await openSlotsOfOrder(page, demo);
   const readCart = await holdRequests(page, /\/carts\b/);
   await page.reload();
@@ -219,10 +202,7 @@ test('an order can be edited right after its slots were closed, even if the cart
   expect(editedIds(demo)).toEqual([order.id]);
 });
 
-test('if no cart can be created for an edit, an alert says so, and the next tap begins the edit', async ({
-  page,
-  demo,
-}) => {
+test('if the back end fails when an edit begins, an alert appears, and the next try works', async ({ page, demo }) => {
   const launch = await openEditDialog(page, demo);
   demo.fail('/carts', 503);
   await launch.click();
@@ -234,7 +214,7 @@ test('if no cart can be created for an edit, an alert says so, and the next tap 
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
 });
 
-test('an edit continues if the requests that begin and cancel it get no response', async ({ page, demo }) => {
+test('if the response to “Update order items” is lost, the order can still be edited', async ({ page, demo }) => {
   const launch = await openEditDialog(page, demo);
   await page.route(/\/reopen\//, route => route.fetch().then(() => route.abort()));
   await page.route(/\/cancelEdit\//, route => route.abort());
@@ -245,13 +225,10 @@ test('an edit continues if the requests that begin and cancel it get no response
   await expect(page.getByRole('button', { name: 'Update Order' })).toBeVisible();
 });
 
-test.describe('in a shop that asks for the card again when an order is changed', () => {
+test.describe('in a shop that asks for the CVV before it updates an order', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
-  test('the total to confirm includes the new time’s delivery fee, even if another device restores the old fee', async ({
-    page,
-    demo,
-  }) => {
+  test('the total keeps the new delivery fee even if another device restores the old one', async ({ page, demo }) => {
     const paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     Object.assign(openOrder(demo), { paymentData });
     const card = { id: 31, lastFourDigits: '4242', isActive: true };
@@ -278,10 +255,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
 test.describe('in a shop where orders can be changed until they are packed', () => {
   test.use({ settings: { changeTimeSlot, updateOrderType: '1' } });
 
-  test('the screen after placing an order says until when its delivery time can be changed, if it still can', async ({
-    page,
-    demo,
-  }) => {
+  test('the confirmation says until when the order can be changed, unless it is too late', async ({ page, demo }) => {
     await logIn(page, demo);
     const order = openOrder(demo);
     const until = page.getByText('You can change your order and its delivery time until');

@@ -39,7 +39,7 @@ test('the delivery fee in the cart changes with the chosen delivery mode', async
 });
 
 for (const isTakenBack of [false, true]) {
-  test(`if express delivery is chosen before the cart is loaded, a dialog lists the excluded products afterwards${isTakenBack ? ', unless the shopper switches back' : ''}`, async ({
+  test(`products excluded from express delivery are listed once the cart has loaded${isTakenBack ? ', unless the shopper has switched back' : ''}`, async ({
     page,
     demo,
   }) => {
@@ -63,10 +63,7 @@ for (const isTakenBack of [false, true]) {
 test.describe('while express delivery is offered', () => {
   test.use({ now: new Date(new Date().setUTCHours(8, 0)), area: null });
 
-  test('choosing it in a branch that was opened by a link doesn’t change the delivery fee in the shopper’s cart', async ({
-    page,
-    demo,
-  }) => {
+  test('choosing it in a branch opened from a link keeps the cart’s delivery fee', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.addInitScript(() =>
       Object.assign(localStorage, { zentaroBranchId: 2, zentaroBranchAreaId: 201, zentaroIsAreaChosen: true }),
@@ -82,10 +79,7 @@ test.describe('while express delivery is offered', () => {
   });
 });
 
-test('if no express slot is left, the shop returns to scheduled delivery, and shows all products', async ({
-  page,
-  demo,
-}) => {
+test('if no express slot is left, the shop switches back to scheduled delivery', async ({ page, demo }) => {
   const { retailer, takenSlots } = demo.state;
   for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);
   await page.addInitScript(() => {

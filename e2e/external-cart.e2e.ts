@@ -1,6 +1,6 @@
 import { cartContents, expect, test } from './shop.ts';
 
-test('products from another site’s link can be added singly or all at once, but not twice', async ({ page, demo }) => {
+test('products from another website’s link can be added one by one or all at once', async ({ page, demo }) => {
   const code = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.localBarcode;
   const wanted = `${code('Bananas')},4;${code('Fresh milk 3%')},-5;${code('Lemons')},x;${code('Tomatoes')},1.5;nonsense;999,1`;
   const address = `/?externalCart=${encodeURIComponent(wanted)}&externalName=${encodeURIComponent('<b>Soups</b>')}`;
@@ -18,25 +18,26 @@ test('products from another site’s link can be added singly or all at once, bu
   await expect(page).toHaveURL(/\/cart$/);
   const all = ['Bananas 4 Unit', 'Fresh milk 3% 1 units', 'Lemons 1 Unit', 'Tomatoes 1.5 Weight'];
   await expect.poll(() => cartContents(demo).sort()).toEqual(all);
+  // Nothing is added twice.
   await page.goBack();
   await dialog.getByRole('button', { name: 'Add 4 items to cart' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   expect(cartContents(demo).sort()).toEqual(all);
 });
 
-test('wine added from a link opens the cart after the shopper has confirmed their age', async ({ page, demo }) => {
+test('after adding wine from a link, the shopper confirms their age, and the cart opens', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   await page.goto(`/?externalCart=${wine.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).click();
   await expect.poll(() => cartContents(demo)).toEqual(['Chardonnay 2 units']);
-  // Waits longer than the dialog does before it opens the cart.
+  // The dialog opens the cart after a short pause. Waits longer than that.
   await page.waitForTimeout(1000);
   await page.getByRole('button', { name: 'I am over' }).click();
   await expect(page).toHaveURL(/\/cart$/);
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
 
-test('the cart doesn’t open if the shopper closes the dialog right after adding products', async ({ page, demo }) => {
+test('closing the dialog with a link’s products right after “Add” doesn’t open the cart', async ({ page, demo }) => {
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).evaluate((add: HTMLElement) => {
@@ -44,12 +45,12 @@ test('the cart doesn’t open if the shopper closes the dialog right after addin
     document.querySelector<HTMLElement>('qv-dialog [aria-label="Close"]')!.click();
   });
   await expect(page.getByRole('dialog')).toHaveCount(0);
-  // Waits longer than the dialog does before it opens the cart.
+  // Waits longer than the pause after which the dialog would open the cart.
   await page.waitForTimeout(1500);
   await expect(page).toHaveURL(`${demo.url}/`);
 });
 
-test('if the cart fails to open, the next try opens it and adds no product twice', async ({ page, demo, inApp }) => {
+test('products from a link are added only once if the cart fails to open at first', async ({ page, demo, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);

@@ -3,7 +3,7 @@ import { expect, clickLink, test, type } from './shop.ts';
 
 const loginDialog = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
 
-test('the link in the e-mail lets a shopper set a new password, and logs them in', async ({ page, demo }) => {
+test('a shopper can set a new password with the link from the e-mail, and is logged in', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await loginDialog(page).getByLabel('Email').fill('dana@greenbasket.example');
   await loginDialog(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
@@ -29,10 +29,7 @@ test('the link in the e-mail lets a shopper set a new password, and logs them in
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test('after an invalid reset link, a new code sets the password, even if the response to it is lost', async ({
-  page,
-  demo,
-}) => {
+test('after an invalid reset link, the shopper can request a code and set a new password', async ({ page, demo }) => {
   const submitNewPassword = async () => {
     await page.getByLabel('Password', { exact: true }).fill('apples77');
     await page.getByLabel('Confirm Password').fill('apples77');
@@ -53,6 +50,7 @@ test('after an invalid reset link, a new code sets the password, even if the res
   await page.goto('/forgotten-password');
   await type(page.getByLabel('Reset code'), demo.state.codes.get('dana@greenbasket.example')!);
 
+  // The back end sets the password, but its response is lost. The next try still logs the shopper in.
   await page.route(
     /_forgottenPassword/,
     async route => {
@@ -69,10 +67,7 @@ test('after an invalid reset link, a new code sets the password, even if the res
 });
 
 for (const start of ['/specials', '/'])
-  test(`after a password reset that began at ${start}, "back" opens the specials, not the login`, async ({
-    page,
-    demo,
-  }) => {
+  test(`after a password reset, "back" skips the login (reset begun at ${start})`, async ({ page, demo }) => {
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials/);
     await clickLink(page, start);

@@ -20,7 +20,7 @@ async function serveComponents(page: Page, components: object[]): Promise<string
   return asked;
 }
 
-test('a strip’s product can be added, scrolling loads more strips, and “Back to top” scrolls up', async ({ page }) => {
+test('scrolling the home screen loads more carousels, and “Back to top” scrolls up again', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('home-block')).toHaveCount(4);
   const strip = block(page, 'Fresh from the field');
@@ -40,7 +40,7 @@ test('a strip’s product can be added, scrolling loads more strips, and “Back
   await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
 });
 
-test('a strip that was scrolled far out of view shows its first product again on return', async ({ page }) => {
+test('a carousel shows its first product again after the shopper scrolls away and back', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');
   const tiles = strip.locator('qv-product-tile');
@@ -89,7 +89,7 @@ test('a reload of the home screen restores its scroll position', async ({ page }
   await expect.poll(() => main.evaluate(element => element.scrollTop)).toBeGreaterThan(top - 100);
 });
 
-test('scrolling a strip to its end loads more products, and none of them twice', async ({ page }) => {
+test('scrolling a carousel to its end loads more products, without duplicates', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');
   await strip.scrollIntoViewIfNeeded();
@@ -102,8 +102,8 @@ test('scrolling a strip to its end loads more products, and none of them twice',
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test('in a strip, the arrow keys move from tile to tile, and pressing Tab twice leaves it', async ({ page }) => {
-  // Waits until everything is loaded, because late content above the strip would push it out of view.
+test('in a carousel, the arrow keys move from tile to tile, and Tab leads to the next carousel', async ({ page }) => {
+  // Waits until everything is loaded, because late content above the carousel would push it out of view.
   await page.goto('/', { waitUntil: 'networkidle' });
   const [strip, after] = [block(page, 'This week’s specials'), block(page, 'Fresh from the field')];
   const tile = strip.locator('qv-special-tile .open');
@@ -121,7 +121,7 @@ test('in a strip, the arrow keys move from tile to tile, and pressing Tab twice 
   await expect(tile.nth(3)).toBeFocused();
 });
 
-test('home components without products are hidden, and the next ones load without scrolling', async ({ page }) => {
+test('carousels without products are hidden, and the next ones load without scrolling', async ({ page }) => {
   const nothing = (id: number) => ({ id, typeId: 2, names: { 2: { title: `None ${id}` } }, productIds: [] });
   const asked = await serveComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
   await page.goto('/');
@@ -130,7 +130,7 @@ test('home components without products are hidden, and the next ones load withou
   expect(asked).toEqual(['0', '4']);
 });
 
-test('home pictures without a target aren’t links', async ({ page }) => {
+test('pictures on the home screen that lead nowhere aren’t links', async ({ page }) => {
   const picture = (name: string) => ({ names: { 2: { name, imageResourceUrl: '/pictures/scenes/fresh.jpg' } } });
   await serveComponents(page, [
     { id: 1, typeId: 7, items: [picture('Shortcut')], isPlaceOnTop: null },
@@ -144,7 +144,7 @@ test('home pictures without a target aren’t links', async ({ page }) => {
   await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);
 });
 
-test('home components that failed to load appear after a retry', async ({ page, demo }) => {
+test('if the content of the home screen fails to load, “Retry” loads it', async ({ page, demo }) => {
   demo.fail('/home-page-components', 500);
   await page.goto('/');
   await expect(page.getByRole('link', { name: 'Departments' })).toBeVisible();
@@ -156,7 +156,7 @@ test('home components that failed to load appear after a retry', async ({ page, 
   }).toPass({ timeout: 30_000 });
 });
 
-test('a filter for the entire store changes the products in the home screen’s strips', async ({ page }) => {
+test('filtering the entire store changes the products on the home screen', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Breakfast');
   await page.locator('home-block').nth(3).scrollIntoViewIfNeeded();
@@ -184,7 +184,7 @@ test('the home screen shows the open order first, and the retailer’s message a
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
-test('an open order doesn’t change the sequence of the other parts of the home screen', async ({ page, demo }) => {
+test('the sections of the home screen keep their sequence when an open order is shown', async ({ page, demo }) => {
   const places = ['home-page-bubble', '#main nav', 'next-delivery', '.banners', 'qv-point-redemption', 'home-block'];
   await page.setViewportSize({ width: 320, height: 568 });
   await logIn(page, demo);
@@ -194,7 +194,7 @@ test('an open order doesn’t change the sequence of the other parts of the home
   expect(tops).toEqual(tops.toSorted((a, b) => a - b));
 });
 
-test('returning to the tab without an open order shows no placeholder for an order', async ({ page, demo }) => {
+test('without an open order, returning to the tab shows no placeholder for an order', async ({ page, demo }) => {
   for (const order of demo.state.orders) order.statusId = 4;
   await logIn(page, demo);
   await page.goto('/');
@@ -210,9 +210,7 @@ test('returning to the tab without an open order shows no placeholder for an ord
 });
 
 for (const width of [390, 1280])
-  test(`search suggestions cover all bars of the scrolled home screen in a window ${width} pixels wide`, async ({
-    page,
-  }) => {
+  test(`no part of the home screen covers the search suggestions (window ${width} pixels wide)`, async ({ page }) => {
     await page.setViewportSize({ width, height: 844 });
     await page.goto('/');
     await expect(page.locator('home-block')).toHaveCount(4);
@@ -228,7 +226,7 @@ for (const width of [390, 1280])
     expect(isOnTop).toEqual([true, true]);
   });
 
-test('open order and retailer’s message alternate, but not while the mouse is over them', async ({ page, demo }) => {
+test('the open order and the retailer’s message alternate, but pause under the mouse', async ({ page, demo }) => {
   await page.clock.install();
   await logIn(page, demo);
   await page.goto('/');
@@ -253,7 +251,7 @@ test('the open order appears even if the first request for it gets no response',
   await expect(page.locator('home-page-bubble').getByText('Thank you for your order!')).toBeVisible();
 });
 
-test('on return to the tab, an open order disappears if it was cancelled elsewhere', async ({ page, demo }) => {
+test('an order cancelled elsewhere disappears when the shopper returns to the tab', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/');
   const order = page.getByText('Thank you for your order!');
@@ -268,11 +266,11 @@ test('on return to the tab, an open order disappears if it was cancelled elsewhe
   await expect(order).toBeVisible();
 });
 
-test.describe('the retailer’s message with markup', () => {
+test.describe('a retailer’s message with HTML', () => {
   const text = '<p>Picked <b>this morning</b>,<br>at your door</p>\n<p onclick="alert()">tonight &amp; tomorrow.</p>';
   test.use({ retailer: { homePageMessages: [{ languageId: 2, title: 'Strawberries', text }] } });
 
-  test('appears as plain text until the code for markup is loaded, and then doesn’t move', async ({ page }) => {
+  test('appears as plain text first, and doesn’t move when its formatting is added', async ({ page }) => {
     let come!: () => void;
     const mayCome = new Promise<void>(resolve => (come = resolve));
     await page.route(/message-text-/, route => mayCome.then(() => route.continue()));
@@ -288,7 +286,7 @@ test.describe('the retailer’s message with markup', () => {
   });
 });
 
-test('the retailer’s closed message stays closed when the shopper returns to the home screen', async ({ page }) => {
+test('a closed message doesn’t appear again when the shopper returns to the home screen', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');
   await page.locator('home-page-bubble').getByRole('button', { name: 'Close' }).click();
@@ -304,9 +302,7 @@ test.describe('on a home screen with a video', () => {
   test.use({ retailer: { homePageVideos: [homeVideo] } });
 
   for (const helped of [false, true]) {
-    test(`the video plays, muted, only while in view${helped ? ', also in browsers that need a player' : ''}`, async ({
-      page,
-    }) => {
+    test(`the video plays muted, only while visible${helped ? ' (with a player script)' : ''}`, async ({ page }) => {
       if (helped) await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
       const fetched = collectQueries(page, /\/video\/.*(m3u8|mp4)$/);
       await page.setViewportSize({ width: 390, height: 200 });
@@ -323,7 +319,7 @@ test.describe('on a home screen with a video', () => {
     });
   }
 
-  test('the video isn’t loaded if the shopper leaves before the code of the player arrives', async ({ page }) => {
+  test('the video isn’t loaded if the shopper leaves while its player script is loading', async ({ page }) => {
     await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
     const fetched = collectQueries(page, /\/video\/.*mp4$/);
     await page.setViewportSize({ width: 390, height: 200 });
@@ -354,7 +350,7 @@ test.describe('on a home screen with a video', () => {
 test.describe('in a shop that finds the area by the address', () => {
   test.use({ area: null, retailer: { deliveryAreaMethod: 4 } });
 
-  test('a new visitor can enter their address, and reads that the shop delivers there', async ({ page }) => {
+  test('a new visitor who enters their address is told that the shop delivers there', async ({ page }) => {
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
     await page.locator('#area').fill('Dizengoff 5, Tel Aviv');

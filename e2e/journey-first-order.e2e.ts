@@ -2,10 +2,7 @@ import { cartContents, expect, fillCard, nextButton, tapCheckout, test, type } f
 
 test.use({ area: null });
 
-test('a guest fills a cart, signs up at the checkout, pays with a new card, and adds milk to the placed order', async ({
-  page,
-  demo,
-}) => {
+test('a guest can sign up at the checkout, place an order, and add a product to it later', async ({ page, demo }) => {
   await page.goto('/search/rice');
   const dialog = page.getByRole('dialog');
   const rice = page.locator('qv-product-tile', { hasText: 'Basmati rice' });
@@ -47,7 +44,7 @@ test('a guest fills a cart, signs up at the checkout, pays with a new card, and 
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   const provider = page.frameLocator('#payment_iframe');
   await fillCard(provider);
-  // The new card is selected, but the order also needs its security code.
+  // The new card is selected, but the shopper also has to enter its security code.
   await expect(page.getByRole('radio', { name: '7788' })).toBeChecked();
   await nextButton(page).click();
   const cvv = page.getByLabel('CVV', { exact: true });

@@ -2,10 +2,7 @@ import { cartContents, expect, test, type } from './shop.ts';
 
 test.use({ area: null });
 
-test('in Hebrew, with large text, an order is placed once even if the network fails while it is sent', async ({
-  page,
-  demo,
-}) => {
+test('an order in Hebrew, with large text, is placed once even if the network fails', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.creditCards = [
     {

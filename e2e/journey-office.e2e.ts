@@ -15,10 +15,7 @@ import {
 
 test.use({ area: null });
 
-test('on a new phone, an office gets to its own branch after the login, and can order up to its credit limit', async ({
-  page,
-  demo,
-}) => {
+test('after the login, an office orders from its own branch, up to its credit limit', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   const before = demo.state.orders.length;
   const dialog = page.getByRole('dialog');
@@ -143,10 +140,7 @@ async function openShopAsOffice(page: Page, demo: Demo) {
   };
 }
 
-test('an office whose credit drops while it orders is asked to remove products from the cart', async ({
-  page,
-  demo,
-}) => {
+test('an office has to remove products if its credit drops during the checkout', async ({ page, demo }) => {
   const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   office.creditCustomerRemainingSum = 500;
   await showCart();
@@ -164,10 +158,7 @@ test('an office whose credit drops while it orders is asked to remove products f
   expect(office.creditCustomerRemainingSum).toBe(100);
 });
 
-test('an office can order even if its account can’t be reloaded, and no error appears after the order', async ({
-  page,
-  demo,
-}) => {
+test('an office can place an order even if its account fails to reload', async ({ page, demo }) => {
   const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   const failAccountRequests = () =>
     page.route(/users\/502\?/, route =>
@@ -187,11 +178,11 @@ test('an office can order even if its account can’t be reloaded, and no error 
   await page.waitForTimeout(1000);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect(office.creditCustomerRemainingSum).toBe(1666.6);
-  // The order has added no phone number, and the landline is still there.
+  // The account still has the same two phone numbers as before the order.
   expect(office.phones).toHaveLength(2);
 });
 
-test('a cart that is ordered in two windows is placed once, and both windows confirm it', async ({ page, demo }) => {
+test('ordering the same cart in two windows places one order, which both windows confirm', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   const { showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   await showCart();

@@ -33,7 +33,7 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
 
-test('a shopper scans the cart that they have filled in the store, and has it delivered', async ({ page, demo }) => {
+test('a shopper can fill a cart in the store, scan its barcode, and have it delivered', async ({ page, demo }) => {
   await scan(page, demo);
   await expect(page).toHaveURL(/address$/);
   // Phones may unload a page in the background, and reload it when the shopper returns.
@@ -62,12 +62,12 @@ test('a cart that was scanned in the store hours ago can’t be ordered any more
   await scan(page, demo);
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
   await page.waitForLoadState('networkidle');
-  // Hours later, another shopper may be using the cart. The app has to notice even if it stayed open.
+  // Hours later, another shopper may be using the cart. The checkout has to end even if the app stayed open.
   await page.clock.fastForward('14:00:00');
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after a payment in a wallet, "back" doesn’t return to the checkout of the paid cart', async ({ page, demo }) => {
+test('after a wallet payment, "back" leads to the start of Pick & Go, not to the checkout', async ({ page, demo }) => {
   await scan(page, demo);
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;
   const answer = { response: { orderId, userId: 501 } };
@@ -78,7 +78,7 @@ test('after a payment in a wallet, "back" doesn’t return to the checkout of th
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after leaving Pick & Go, the usual checkout is for the shopper’s own cart', async ({ page, demo }) => {
+test('after a shopper leaves Pick & Go, the checkout uses their usual cart again', async ({ page, demo }) => {
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
@@ -87,10 +87,7 @@ test('after leaving Pick & Go, the usual checkout is for the shopper’s own car
   await expect(page).toHaveURL('/cart');
 });
 
-test('the shopper’s own cart stays unchanged during Pick & Go, and is back after leaving it', async ({
-  page,
-  demo,
-}) => {
+test('Pick & Go doesn’t change the shopper’s usual cart, which returns after “Exit”', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [own] = demo.state.carts.keys();
   await scan(page, demo);
@@ -102,7 +99,7 @@ test('the shopper’s own cart stays unchanged during Pick & Go, and is back aft
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('“Start Pick & Go” stays busy until the checkout opens, so that nobody scans twice', async ({ page, demo }) => {
+test('the button “Start Pick & Go” stays busy until the checkout opens', async ({ page, demo }) => {
   await openPickAndGo(page, demo);
   const answer = await holdRequests(page, /\/areas|users\/501/);
   const start = page.getByRole('button', { name: 'Start Pick & Go' });
@@ -114,7 +111,7 @@ test('“Start Pick & Go” stays busy until the checkout opens, so that nobody 
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
 });
 
-test('a shopper who leaves while the barcode is being checked keeps their own cart', async ({ page, demo }) => {
+test('leaving Pick & Go while the barcode is being checked keeps the shopper’s usual cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await openPickAndGo(page, demo);
   const answer = await holdRequests(page, /cartbarcodes/);
@@ -126,7 +123,7 @@ test('a shopper who leaves while the barcode is being checked keeps their own ca
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('scanning a cart in the store ends the edit of an order, without an alert', async ({ page, demo }) => {
+test('starting Pick & Go ends the edit of an order, without an alert', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [held] = demo.state.carts.values();
   held.editOrderId = demo.state.orders.findLast(({ userId }) => userId === 501)!.id;
@@ -141,7 +138,7 @@ test('scanning a cart in the store ends the edit of an order, without an alert',
   expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });
 
-test('a shopper who leaves while Pick & Go ends an order’s edit keeps their own cart', async ({ page, demo }) => {
+test('leaving Pick & Go while it cancels an order’s edit keeps the shopper’s usual cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { carts, orders } = demo.state;
   const [own] = carts.values();

@@ -2,10 +2,7 @@ import { cartContents, expect, nextButton, tapCheckout, test, type } from './sho
 
 test.use({ area: null });
 
-test('a shopper adds products from purchases, a list, a recipe and a coupon, and pays with a stored card', async ({
-  page,
-  demo,
-}) => {
+test('a shopper can order products from past purchases, a list, a recipe and a coupon', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
   const before = demo.state.orders.length;

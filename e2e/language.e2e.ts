@@ -6,10 +6,10 @@ test('if Hebrew was chosen on an earlier visit, the shop opens in Hebrew, from r
   await expect(page.locator('html[lang=he][dir=rtl] body.rtl')).toBeVisible();
 });
 
-test.describe('in a shop whose own language is Hebrew', () => {
+test.describe('in a shop whose default language is Hebrew', () => {
   test.use({ mobileData: { retailerCulture: 'he', retailerLanguageId: 1 } });
 
-  test('the Hebrew texts are loaded only once, and before the configuration', async ({ page }) => {
+  test('the Hebrew texts are loaded only once, and before the shop’s configuration', async ({ page }) => {
     const fetched: string[] = [];
     page.on('request', request => fetched.push(new URL(request.url()).pathname));
     await page.goto('/');
@@ -41,14 +41,11 @@ test('if the Hebrew texts can’t be loaded, an alert appears, and the shop stay
   expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');
 });
 
-test('a change of language at the checkout keeps the typed address, and translates its city and street', async ({
-  page,
-  demo,
-}) => {
+test('changing the language at the checkout keeps and translates the typed address', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByLabel('House number').fill('77');
-  // By then, the app knows the id of the city, and can find it again in Hebrew.
+  // Waits until the app knows the id of the city, because it finds the Hebrew name by this id.
   await page.waitForLoadState('networkidle');
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByText('Change language').click();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { clubWithCard } from '../demo/data/clubs.ts';
 import { expect, clickLink, holdRequests, nextButton, shopWithRice, test, openPaymentStep } from './shop.ts';
 
-/** Requests whose response arrives after the shopper (without `uid`, a guest) has opened another screen. */
+/** Requests whose response arrives only after the shopper has opened another screen. Guests have no `uid`. */
 const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (page: Page) => Promise<void> }[] = [
   {
     name: 'for an unknown order',
@@ -44,7 +44,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
 ];
 
 for (const { name, uid, path, request, ask } of cases) {
-  test(`the current screen stays open when a late response ${name} arrives`, async ({ page, demo }) => {
+  test(`a late response doesn’t lead the shopper away from the current screen (${name})`, async ({ page, demo }) => {
     if (uid) await shopWithRice(page, demo, uid);
     const answer = await holdRequests(page, request);
     await page.goto(path);
@@ -59,7 +59,7 @@ for (const { name, uid, path, request, ask } of cases) {
   });
 }
 
-test('the current screen stays open when the slots for an abandoned order arrive late', async ({ page, demo }) => {
+test('a shopper who leaves the checkout isn’t taken back when its slots load late', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await nextButton(page).click();
@@ -80,7 +80,7 @@ test('the current screen stays open when the slots for an abandoned order arrive
   await expect(page).toHaveURL('/specials');
 });
 
-test.describe('after a reload of the checkout, in a shop that verifies its shoppers', () => {
+test.describe('in a shop that verifies its shoppers', () => {
   test.use({ settings: { isUserVerificationActive: true } });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -92,13 +92,13 @@ test.describe('after a reload of the checkout, in a shop that verifies its shopp
     demo.delay('/users/501', 2500);
   });
 
-  test('the home screen doesn’t appear before the checkout', async ({ page }) => {
+  test('a reload of the checkout doesn’t show the home screen first', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await expect(nextButton(page)).toBeVisible();
     await expect(page.locator('html')).not.toHaveAttribute('data-saw-home');
   });
 
-  test('a shopper who opens another screen meanwhile isn’t taken back to the checkout', async ({ page }) => {
+  test('a shopper who opens another screen while the checkout reloads isn’t taken back', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await page.getByRole('link', { name: 'All products' }).click();
     await expect(page).toHaveURL('/categories');
@@ -107,7 +107,7 @@ test.describe('after a reload of the checkout, in a shop that verifies its shopp
   });
 });
 
-test('a link to the orders opens them even if the guest taps "Log in" before being asked', async ({ page, demo }) => {
+test('a link to the orders works even if a guest taps "Log in" before the app asks for it', async ({ page, demo }) => {
   demo.delay('/configuration', 3000);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/orders-history');
@@ -119,7 +119,7 @@ test('a link to the orders opens them even if the guest taps "Log in" before bei
   await expect(page).toHaveURL(/orders/);
 });
 
-test('if a recipe fails to load, the recipe that the shopper has opened since stays open', async ({ page, demo }) => {
+test('if a recipe fails to load, another recipe opened after it stays open', async ({ page, demo }) => {
   demo.fail('/recipes/301', 503);
   const answers = [];
   await page.goto('/');
@@ -133,10 +133,10 @@ test('if a recipe fails to load, the recipe that the shopper has opened since st
   await expect(page.getByRole('dialog')).toBeVisible();
 });
 
-test.describe('in a club with its own card', () => {
+test.describe('in a shop whose loyalty club has its own card', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('the welcome appears after joining even if the club’s specials aren’t loaded yet', async ({ page, demo }) => {
+  test('a new member is welcomed even if the club’s specials aren’t loaded yet', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     await page.getByLabel('ID', { exact: true }).fill('012345674');
@@ -147,7 +147,7 @@ test.describe('in a club with its own card', () => {
   });
 });
 
-test('choosing a pickup point while the first product is being saved updates the fee', async ({ page, demo }) => {
+test('choosing a pickup point updates the fee even while the first product is being saved', async ({ page, demo }) => {
   await page.goto('/');
   const release = await holdRequests(page, /\/carts\b/);
   await page.getByRole('button', { name: /^Add/ }).first().click();

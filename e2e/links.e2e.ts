@@ -18,9 +18,7 @@ test('an ordinary link within the shop opens its screen without reloading the pa
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a link to another branch opens that branch at once, and "back" returns to the shopper’s own', async ({
-  page,
-}) => {
+test('a link can open another branch, and "back" returns to the shopper’s own branch', async ({ page }) => {
   const offers = (branch: number) => page.waitForRequest(new RegExp(`branches/${branch}/special`));
   const [own] = [offers(1), await page.goto('/specials')];
   await own;
@@ -72,7 +70,7 @@ interface Visit {
 const asking: DemoOptions = {
   ...heron,
   settings: { ...heron.settings, mainLoginPage: undefined },
-  // No cookie notice, because the phone app may show it before the area dialog or after it.
+  // No cookie notice, because the phone app may show it either before or after the area dialog.
   retailer: { ...heron.retailer, isCookieWallEnabled: false },
 };
 const forMembers: DemoOptions = { retailer: { status: 1 } };
@@ -168,7 +166,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
   test.describe(who, () => {
     test.use({ ...at, area: at === asking ? null : 101 });
 
-    test(`the link ${address} opens its screen`, async ({ page, demo }) => {
+    test(`a link still leads to its screen (${address})`, async ({ page, demo }) => {
       test.slow();
       demo.state.sessions.set('new', 504);
       const html = `<script>
@@ -196,7 +194,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
   });
 }
 
-test('the login of a club member reloads the shop only once, even on a slow connection', async ({ page }) => {
+test('when a club member logs in, the page reloads only once, even on a slow connection', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await page.getByRole('dialog').locator('[name=email]').waitFor();
   let loads = 0;

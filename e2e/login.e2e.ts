@@ -27,13 +27,13 @@ const cartSizes = ({ state }: Demo, owner: number) =>
     .filter(each => each.owner === owner)
     .map(({ lines }) => [...lines.values()].filter(({ type }) => type !== 2).length);
 
-test.describe('at the checkout', () => {
+test.describe('in a shop without a minimum order', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });
   test.beforeEach(({ demo }) => {
     for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
   });
 
-  test('a guest who logs in can merge an earlier cart, and gets to the checkout', async ({ page, demo }) => {
+  test('a guest can log in at the checkout, merge an earlier cart, and continue', async ({ page, demo }) => {
     const lines = new Map([['1005', { retailerProductId: demo.state.products[40].id, quantity: 2 }]]);
     demo.state.carts.set(1, { id: 1, owner: 501, lines });
     await checkOutAsGuest(page);
@@ -44,7 +44,7 @@ test.describe('at the checkout', () => {
     expect(cartSizes(demo, 501)).toEqual([2]);
   });
 
-  test('the login of a club member reloads the app, and still leads to the checkout', async ({ page, demo }) => {
+  test('a club member who logs in gets to the checkout, although the page reloads', async ({ page, demo }) => {
     await checkOutAsGuest(page);
     await logIn(page, 'maya');
     await expect(page).toHaveURL(/\/cart\/checkout/);
@@ -52,10 +52,10 @@ test.describe('at the checkout', () => {
     expect(cartSizes(demo, 504)).toEqual([1]);
   });
 
-  test.describe('of a shop that requires consent to its privacy policy', () => {
+  test.describe('and with a privacy policy that shoppers must accept', () => {
     test.use({ retailer: { policyEnforcementModeId: 2 } });
 
-    test('a club member is asked for consent once, although the login reloads the app', async ({ page, demo }) => {
+    test('a club member is asked for consent only once, although the page reloads', async ({ page, demo }) => {
       demo.state.shoppers.find(({ id }) => id === 504)!.policyApprovalTime = null;
       await page.goto('/?loginOrRegister=1');
       await logIn(page, 'maya');
@@ -68,10 +68,11 @@ test.describe('at the checkout', () => {
     });
   });
 
-  test.describe('with a Facebook login, whose response lacks the loyalty card', () => {
+  test.describe('and with a Facebook login', () => {
     test.use({ retailer: { facebookAppId: '1' } });
 
-    test('the login of a club member still leads to the checkout', async ({ page, demo }) => {
+    // The response to this login lacks the loyalty card, so the app reloads when it has loaded the shopper's account.
+    test('a club member still gets to the checkout, although the page reloads', async ({ page, demo }) => {
       await fakeShell(page);
       await page.addInitScript(() => {
         const session = { status: 'connected', authResponse: { accessToken: 'facebook of maya@greenbasket.example' } };
@@ -88,7 +89,7 @@ test.describe('at the checkout', () => {
     });
   });
 
-  test('a double tap signs a new shopper up once, and leads to the checkout', async ({ page, demo, inApp }) => {
+  test('a double tap on “Sign up” creates one account, and leads to the checkout', async ({ page, demo, inApp }) => {
     test.skip(inApp, 'In the phone app, the terms open in a dialog');
     await checkOutAsGuest(page);
     const sent = collectQueries(page, /\/retailers\/1\/users$/);
@@ -124,7 +125,7 @@ test.describe('at the checkout', () => {
   });
 });
 
-test.describe('after the back end has ended a login during the checkout', () => {
+test.describe('after the back end has logged a shopper out during the checkout', () => {
   test.beforeEach(async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -143,14 +144,14 @@ test.describe('after the back end has ended a login during the checkout', () => 
     expect(cartSizes(demo, 501)).toEqual([1]);
   });
 
-  test('another shopper who logs in gets nothing of the first one’s cart', async ({ page, demo }) => {
+  test('another shopper who logs in doesn’t get the first shopper’s products', async ({ page, demo }) => {
     await logIn(page, 'yael');
     await expect(page.getByText('Your time is precious!')).toBeVisible();
     expect([cartSizes(demo, 501), cartSizes(demo, 503)]).toEqual([[1], []]);
   });
 });
 
-test('adding a product after the login has expired shows an alert, and adds nothing', async ({ page, demo }) => {
+test('a shopper whose login has expired sees an alert when they add a product', async ({ page, demo }) => {
   await page.goto('/categories/100/products?loginOrRegister=1');
   await logIn(page, 'dana');
   await expect(loginDialog(page)).toHaveCount(0);
@@ -163,7 +164,7 @@ test('adding a product after the login has expired shows an alert, and adds noth
   expect(cartSizes(demo, 501)).toEqual([1]);
 });
 
-test('a late 401 response for the previous shopper doesn’t log the next one out', async ({ page, demo }) => {
+test('a late 401 response for the previous shopper doesn’t log out the next shopper', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/');
   const held = new Promise<Route>(resolve => void page.route('**/smart-list?*', resolve, { times: 1 }));
@@ -182,7 +183,7 @@ test('a late 401 response for the previous shopper doesn’t log the next one ou
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('in the phone app, the terms open above the sign-up form, which keeps what was typed', async ({ page }) => {
+test('in the phone app, reading the terms doesn’t clear the sign-up form', async ({ page }) => {
   await fakeShell(page);
   await page.goto('/?loginOrRegister=2');
   await loginDialog(page).locator('[name=firstName]').fill('Noa');
@@ -207,7 +208,7 @@ test('after "back" and "forward", the sign-up form has the typed name, but not t
   await expect(field('password')).toHaveValue('');
 });
 
-test('a wrong password stays in its field, with an error, and the third one adds a captcha', async ({ page }) => {
+test('a wrong password shows an error, and after the third one a captcha appears', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await expect(loginDialog(page).getByLabel('Email')).toBeFocused();
   for (let attempt = 0; attempt < 3; attempt++) {
@@ -226,10 +227,10 @@ test('a wrong password stays in its field, with an error, and the third one adds
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test.describe('in a shop that belongs to a hub', () => {
+test.describe('in a shop that belongs to a hub of several retailers', () => {
   test.use({ mobileData: { hubRetailer: { id: 9, domainName: 'hub.example', webSiteTitle: 'The hub' } } });
 
-  test('new shoppers accept the hub’s terms, and are offered its club', async ({ page }) => {
+  test('a new shopper who wants offers accepts the hub’s terms, and can join the club', async ({ page }) => {
     await page.goto('/?loginOrRegister=2');
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'dana@greenbasket.example', password: 'abcdef1' };
     const fill = (name: string, text: string) => loginDialog(page).locator(`[name=${name}]`).fill(text);
@@ -274,7 +275,7 @@ test('in a shop for members only, guests can’t close the login, but can read t
   await expect(loginDialog(page)).toHaveCount(0);
 });
 
-test.describe('one-time code', () => {
+test.describe('login with a one-time code', () => {
   const both = { allowLoginBySmsVerification: true, allowLoginByEmailVerification: true };
   test.use({ settings: { isLoginViaOtpActive: true, mainLoginPage: 'otp-login', ...both } });
 
@@ -289,7 +290,7 @@ test.describe('one-time code', () => {
   const requestCodeAndWait = (page: Page, phone: string) =>
     requestCode(page, phone).then(() => codes(page).first().waitFor());
 
-  test('after three wrong codes, the shopper has to request a new one, which logs them in', async ({ page, demo }) => {
+  test('after three wrong codes, the shopper has to request a new code to log in', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
     await requestCode(page, '050-555o0101');
     await expect(loginDialog(page).getByText('050*****01')).toBeVisible();
@@ -312,7 +313,7 @@ test.describe('one-time code', () => {
     await expect(loginDialog(page)).toHaveCount(0);
   });
 
-  test('after a reload, the code that was sent before can still be entered', async ({ page, demo }) => {
+  test('a code that was sent before a reload can still be entered', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
     await requestCodeAndWait(page, '0505550101');
     await page.reload();
@@ -321,10 +322,7 @@ test.describe('one-time code', () => {
   });
 
   for (const when of ['once', 'while'])
-    test(`a shopper who switches to the sign-up ${when} the code is sent stays there, even after a reload`, async ({
-      page,
-      demo,
-    }) => {
+    test(`the sign-up is still open after a reload (opened ${when} a code was sent)`, async ({ page, demo }) => {
       await page.goto('/?loginOrRegister=1');
       if (when === 'while') demo.delay('/generate-otp-code', 1000);
       const sent = page.waitForResponse(/generate-otp-code/);
@@ -339,7 +337,7 @@ test.describe('one-time code', () => {
       await expect(firstName).toHaveValue('Noa');
     });
 
-  test('the typed phone number is still there after a look at the sign-up form', async ({ page }) => {
+  test('a typed phone number is still there after switching to the sign-up and back', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
     await loginDialog(page).getByRole('button', { name: 'Continue with SMS' }).click();
     const number = loginDialog(page).getByLabel('Phone number');
@@ -370,7 +368,7 @@ test.describe('one-time code', () => {
     });
   });
 
-  test('a phone number without an account shows an error, and is still there after “Back”', async ({ page }) => {
+  test('an unknown phone number shows an error, and is still filled in after “Back”', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
     await requestCode(page, '0521234567');
     await expect(loginDialog(page).getByText('cannot proceed using this phone number')).toBeVisible();
@@ -384,7 +382,7 @@ test.describe('one-time code', () => {
   });
 });
 
-test('"Log in" opens the login even if the shopper has left the shop during a sign-up', async ({ page, inApp }) => {
+test('"Log in" opens the login form even if the shopper has left an unfinished sign-up', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone app opens no other pages');
   await page.goto('/');
   const open = () => page.getByRole('button', { name: 'Side menu' }).tap();
@@ -397,7 +395,7 @@ test('"Log in" opens the login even if the shopper has left the shop during a si
   await expect(loginDialog(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
 
-test('the screen stored for after the login opens once, and is forgotten if the login is closed', async ({ page }) => {
+test('the screen that required a login opens after it, and is forgotten if the login is closed', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));
   await page.goto('/');
   await page.evaluate(() => localStorage.setItem('stateOnHold', 'app.recentPurchases'));
@@ -417,7 +415,7 @@ test('the screen stored for after the login opens once, and is forgotten if the 
   await expect.poll(wanted).toBeNull();
 });
 
-test('a link to the login shows the link’s title, and then opens the screen that it names', async ({ page }) => {
+test('a link can set the title of the login, and the screen that opens after it', async ({ page }) => {
   await page.goto('/login-or-register?retState=app.ordersHistory&title=Welcome');
   await expect(loginDialog(page).getByRole('heading', { name: 'Welcome' })).toBeVisible();
   await logIn(page, 'dana');

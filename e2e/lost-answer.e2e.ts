@@ -34,7 +34,7 @@ async function openSummary(page: Page, demo: Demo): Promise<number> {
   return before;
 }
 
-/** Lets the order arrive at the back end, but loses its response, and those of all searches for the order. */
+/** Lets the order arrive at the back end. Its response is lost, and so are the responses to searches for the order. */
 async function loseOrderResponse(page: Page, lose = (route: Route) => route.abort()): Promise<void> {
   await page.route(/_checkout\b/, async route => {
     await page.route(search, lose);
@@ -43,14 +43,14 @@ async function loseOrderResponse(page: Page, lose = (route: Route) => route.abor
   });
 }
 
-/** Returns a list that collects the app's requests to release a payment. */
+/** Returns a list that collects the app's requests to cancel an approved payment. */
 function collectReleases(page: Page): string[] {
   const all: string[] = [];
   page.on('request', request => void (/_cancelTokenPayment/.test(request.url()) && all.push(request.postData()!)));
   return all;
 }
 
-test('an order whose response was lost is found, and later products stay in the cart', async ({ page, demo }) => {
+test('after a lost response, the order is confirmed, and newer products stay in the cart', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
@@ -70,7 +70,7 @@ test('an order whose response was lost is found, and later products stay in the 
   await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 1 units']);
 });
 
-test('an order that gets no response at all is searched for after three minutes, and found', async ({ page, demo }) => {
+test('if an order gets no response for three minutes, the app finds and confirms it', async ({ page, demo }) => {
   await page.clock.install();
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, dropResponse);
@@ -83,7 +83,7 @@ test('an order that gets no response at all is searched for after three minutes,
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('an order is searched for and found if the response is an error text, not JSON', async ({ page, demo }) => {
+test('an order is still confirmed if its response is an error text instead of JSON', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page, route =>
     route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }),
@@ -112,7 +112,7 @@ for (const [where, reload] of [
   ['the home screen', (page: Page) => page.goto('/')],
   ['the summary', (page: Page) => page.reload()],
 ] as const) {
-  test(`an order with a lost response is found after a reload at ${where}`, async ({ page, demo, beside }) => {
+  test(`an order whose response was lost is confirmed after a reload (${where})`, async ({ page, demo, beside }) => {
     test.skip(beside === 'tab', 'The tab that looks first shows it');
     const before = await openSummary(page, demo);
     await loseOrderResponse(page);
@@ -129,7 +129,7 @@ for (const [where, reload] of [
   });
 }
 
-test('a lost order that was found is confirmed even if the page reloads at that moment', async ({ page, demo }) => {
+test('an order is confirmed even if the page reloads just when a search has found it', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
@@ -145,7 +145,7 @@ test('a lost order that was found is confirmed even if the page reloads at that 
   await expect.poll(() => cartContents(demo)).toEqual([]);
 });
 
-test('a cart that another device has ordered isn’t ordered again; its order is confirmed', async ({ page, demo }) => {
+test('if another device has already ordered the cart, the checkout confirms that order', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   const { state } = demo;
   const [own] = [...state.carts.values()].filter(({ owner }) => owner === 501);
@@ -175,7 +175,7 @@ test('an order is confirmed even if the shopper’s account can’t be loaded at
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('the URL of an order’s confirmation opens the home screen after the delivery', async ({ page, demo }) => {
+test('after the delivery, the URL of the order’s confirmation opens the home screen', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const brought = demo.state.orders.find(({ userId, statusId }) => userId === 501 && statusId === 3)!;
   await page.goto(`/cart/checkout/finish/${brought.id}`);
@@ -183,7 +183,7 @@ test('the URL of an order’s confirmation opens the home screen after the deliv
   await expect(thanks(page)).toHaveCount(0);
 });
 
-test('if the screen that confirms an order can’t be loaded, an alert confirms it', async ({ page, demo, inApp }) => {
+test('an alert confirms the order if the confirmation screen can’t be loaded', async ({ page, demo, inApp }) => {
   await blockScript(page, inApp, /\/(later|finish-[^/]*)\.js$/);
   await openSummary(page, demo);
   await placeOrderButton(page).click();
@@ -197,10 +197,7 @@ test('if the screen that confirms an order can’t be loaded, an alert confirms 
   await expect(placeOrderButton(page)).toBeHidden();
 });
 
-test('an order that never arrives is reported as missing after a search, and can be placed again', async ({
-  page,
-  demo,
-}) => {
+test('if an order never reaches the back end, an alert says so, and the next try works', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.abort());
   await placeOrderButton(page).click();
@@ -213,10 +210,7 @@ test('an order that never arrives is reported as missing after a search, and can
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('a refusal without a text shows an alert, and a changed total is shown before anything is ordered', async ({
-  page,
-  demo,
-}) => {
+test('after a refused order, the next try first shows that the total has changed', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
   await placeOrderButton(page).click();
@@ -235,10 +229,7 @@ test('a refusal without a text shows an alert, and a changed total is shown befo
   expect(demo.state.orders.slice(before)).toMatchObject([{ totalAmount: 183.8 }]);
 });
 
-test('after a refused order and a reload, the checkout still has the chosen slot and the comment', async ({
-  page,
-  demo,
-}) => {
+test('after a refused order and a reload, the checkout keeps the slot and the comment', async ({ page, demo }) => {
   const pay = async () => {
     await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -265,10 +256,7 @@ test('after a refused order and a reload, the checkout still has the chosen slot
   await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage)).toBe(false);
 });
 
-test('a tap right after a reload of the summary orders nothing, and keeps the shopper’s phone number', async ({
-  page,
-  demo,
-}) => {
+test('a tap on the checkout’s button right after a reload doesn’t place an order', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   const { phones } = structuredClone(demo.state.shoppers.find(({ id }) => id === 501)!);
   await page.reload();
@@ -281,7 +269,7 @@ test('a tap right after a reload of the summary orders nothing, and keeps the sh
 test.describe('in a shop that doesn’t store cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
-  test('an order whose response was lost is paid once, and its payment isn’t released', async ({ page, demo }) => {
+  test('an order whose response was lost is paid exactly once', async ({ page, demo }) => {
     const released = collectReleases(page);
     const pages: string[] = [];
     page.on('request', request => void (/initpayment/.test(request.url()) && pages.push(request.url())));
@@ -298,15 +286,15 @@ test.describe('in a shop that doesn’t store cards', () => {
     await pay.click();
     const card = page.frameLocator('iframe');
     await fillCard(card, '5566');
-    // Before the next try, the app learns from the cart that it is already ordered.
+    // Before the app sends the order again, it finds out that the cart has already been ordered.
     await expect(thanks(page)).toBeVisible({ timeout: 60_000 });
     await page.unrouteAll();
-    // Within this time, the app would release an unused payment.
+    // Within this time, the app would cancel a payment that no order uses.
     await page.waitForTimeout(10_000);
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 
-  test('while the app sends a lost order again, a message says that it is looked for', async ({ page, demo }) => {
+  test('if an order doesn’t arrive, a message appears while the app sends it again', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -321,7 +309,7 @@ test.describe('in a shop that doesn’t store cards', () => {
     expect(demo.state.orders).toHaveLength(before + 1);
   });
 
-  test('the card’s page opens again while a refused order’s payment is being released', async ({ page, demo }) => {
+  test('after a refused order, the shopper can enter a card again at once', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     const pay = page.getByRole('button', { name: 'Pay with credit card' });
@@ -336,10 +324,7 @@ test.describe('in a shop that doesn’t store cards', () => {
     await expect(page.frameLocator('iframe').getByLabel('Card number')).toBeVisible();
   });
 
-  test('while the card’s page is open in one window, another window can’t order, and says why', async ({
-    page,
-    demo,
-  }) => {
+  test('while the shopper pays in one window, an alert prevents a payment in another', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     const pay = (tab: Page) => tab.getByRole('button', { name: 'Pay with credit card' }).click();

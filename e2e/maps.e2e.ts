@@ -7,7 +7,7 @@ const notInApp = 'The phone app has the phone’s own map';
 
 const screen = '/cart/checkout/delivery/map?from=app.home';
 
-test('the pin moves to a searched address, to a clicked place, and when dragged', async ({ page, context, inApp }) => {
+test('the pin on the map can be moved by a search, a click or dragging', async ({ page, context, inApp }) => {
   test.skip(inApp, notInApp);
   await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 32.0809, longitude: 34.7739 });
@@ -50,7 +50,7 @@ test('if the maps service can’t be loaded, an error appears, and “Save” is
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
 });
 
-test('in the phone app, moving the map sets the pin to its new centre', async ({ page }) => {
+test('in the phone app, the pin follows when the shopper moves the map', async ({ page }) => {
   const calls = await fakeShell(page);
   await page.goto(screen);
   const address = page.locator('.address');

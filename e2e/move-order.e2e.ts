@@ -16,7 +16,7 @@ import { FULL, cartContents, expect, fillCard, holdRequests, blockScript, test }
 
 test.use({ retailer: { premiumFeaturesEnabled: [25] }, settings: { changeTimeSlot } });
 
-/** The file with the code that sends the update of an order. */
+/** The script that sends the update of an order. */
 const CODE = /\/update-from-cart-[^/]*\.js$/;
 
 /** Marks all slots on the day of the order as taken by other shoppers. */
@@ -25,7 +25,7 @@ function fillDayOfOrder(demo: Demo): void {
   for (let number = 0; number < 10; number++) demo.state.takenSlots.add((101 * 1e5 + day) * 10 + number);
 }
 
-test('an order can be moved even if it has used up nearly all of the shopper’s credit', async ({ page, demo }) => {
+test('an order can move to another slot even if the shopper has almost no credit left', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 501)!;
   Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 1 });
   await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
@@ -36,7 +36,7 @@ test('an order can be moved even if it has used up nearly all of the shopper’s
 });
 
 for (const device of ['', ' on a device with full storage']) {
-  test(`an order moves to another slot${device}, and the shopper’s own cart stays the same`, async ({ page, demo }) => {
+  test(`moving an order to another slot doesn’t change the shopper’s cart${device}`, async ({ page, demo }) => {
     if (device) await page.addInitScript(FULL);
     const { order, before } = await openSlotsOfOrder(page, demo);
     await expect(confirmButton(page)).toBeDisabled();
@@ -54,12 +54,12 @@ for (const device of ['', ' on a device with full storage']) {
   });
 }
 
-test.describe('in a shop that has cards verified by the bank, but doesn’t store them', () => {
+test.describe('in a shop that doesn’t store cards, and has them verified by the bank', () => {
   test.use({
     settings: { changeTimeSlot, cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' },
   });
 
-  test('the card is authorised for the new total of a moved order', async ({ page, demo }) => {
+  test('moving an order to another slot authorises the card for the new total', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     await chooseHours(page, '18:00 - 20:00');
@@ -72,7 +72,7 @@ test.describe('in a shop that has cards verified by the bank, but doesn’t stor
   });
 });
 
-test.describe('on a device with another branch than that of the order', () => {
+test.describe('if the shopper has chosen another branch than that of the order', () => {
   test.use({ area: null });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -86,7 +86,7 @@ test.describe('on a device with another branch than that of the order', () => {
     );
   });
 
-  test('the slots open although the app reloads for the order’s branch', async ({ page, demo }) => {
+  test('the order can move to another slot, although the app reloads for its branch', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -94,10 +94,7 @@ test.describe('on a device with another branch than that of the order', () => {
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
-  test('closing the slots returns to the shopper’s own branch and cart, without another dialog', async ({
-    page,
-    demo,
-  }) => {
+  test('closing the list of slots returns to the shopper’s own branch and cart', async ({ page, demo }) => {
     const delay = (ms: number) => [...demo.state.carts.keys()].forEach(id => demo.delay(`/carts/${id}`, ms));
     // Delays the cart while the app reloads for the order's branch, so that the slots appear before the app knows which
     // order the cart edits.
@@ -116,7 +113,7 @@ test.describe('on a device with another branch than that of the order', () => {
   });
 });
 
-test('a product that is sold out in the new slot can be replaced while the order moves', async ({ page, demo }) => {
+test('a sold-out product can be replaced while an order moves to another slot', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   const { order } = await openSlotsOfOrder(page, demo);
   milk.branch.isOutOfStock = true;
@@ -148,7 +145,7 @@ test('a product that is sold out in the new slot can be replaced while the order
   expect([names.includes('Fresh milk 1%'), names.includes('Fresh milk 3%')]).toEqual([true, false]);
 });
 
-test('an order that another device has updated meanwhile isn’t moved, but an alert appears', async ({ page, demo }) => {
+test('an order isn’t moved to a new slot if another device has just updated it', async ({ page, demo }) => {
   const { order } = await openSlotsOfOrder(page, demo);
   order.cartId = 99;
   const there = structuredClone(order);
@@ -166,7 +163,7 @@ for (const [name, leave] of [
   ['closes the list of slots', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
   ['goes back from the list of slots', (page: Page) => page.goBack()],
 ] as const) {
-  test(`a shopper who ${name} keeps the order and their own cart as they were`, async ({ page, demo }) => {
+  test(`leaving the list of slots keeps the order and the cart unchanged (${name})`, async ({ page, demo }) => {
     const { order, before } = await openSlotsOfOrder(page, demo);
     await page.route(/\/carts/, async route => {
       await new Promise(resolve => setTimeout(resolve, 1000));
@@ -182,7 +179,7 @@ for (const [name, leave] of [
     expect(order).toEqual(before);
   });
 
-  test(`an alert that appears while a shopper ${name} stays open`, async ({ page, demo }) => {
+  test(`an alert that appears while the list of slots closes stays open (${name})`, async ({ page, demo }) => {
     await openSlotsOfOrder(page, demo);
     const answer = await holdRequests(page, /\/cancelEdit/);
     await leave(page);
@@ -206,7 +203,7 @@ function stopSellingMilk(demo: Demo): void {
 test.describe('in a shop that calculates specials for the day of the delivery', () => {
   test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
 
-  test('after a failed update, the same slot can be confirmed again', async ({ page, demo, inApp }) => {
+  test('if moving an order fails, the shopper can confirm the new slot again', async ({ page, demo, inApp }) => {
     await blockScript(page, inApp, CODE);
     stopSellingMilk(demo);
     const { order } = await openSlotsOfOrder(page, demo);
@@ -221,11 +218,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
-  test('an order moves to its new slot even if the cart is opened in another tab before the update', async ({
-    page,
-    demo,
-    context,
-  }) => {
+  test('an order moves to its new slot even if another tab opens the cart', async ({ page, demo, context }) => {
     stopSellingMilk(demo);
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
@@ -243,7 +236,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
     expect(order.lines!.flatMap(({ type, product }) => (type === 2 ? product!.id : []))).toEqual([9003]);
   });
 
-  test('looking at other slots while editing an order keeps the changed quantities', async ({ page, demo }) => {
+  test('looking at other slots while editing an order keeps its changed quantities', async ({ page, demo }) => {
     const { id } = openOrder(demo);
     stopSellingMilk(demo);
     await (await openEditDialog(page, demo)).click();
@@ -264,7 +257,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
   });
 });
 
-test('the shopper’s own cart is restored even if it was still loading when the edit began', async ({ page, demo }) => {
+test('closing the list of slots restores the shopper’s cart, even if it was loading slowly', async ({ page, demo }) => {
   const slowly = async (route: Route) => {
     await new Promise(resolve => setTimeout(resolve, 8000));
     await route.continue();
@@ -276,10 +269,7 @@ test('the shopper’s own cart is restored even if it was still loading when the
   await expect.poll(() => cartContents(demo)).toEqual([RICE]);
 });
 
-test('if the new slot has just been taken, the edit continues with the order’s old slot and its fee', async ({
-  page,
-  demo,
-}) => {
+test('if the new slot has just been taken, the order keeps its old slot and delivery fee', async ({ page, demo }) => {
   const { order, before } = await openSlotsOfOrder(page, demo);
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
@@ -297,7 +287,7 @@ test('if the new slot has just been taken, the edit continues with the order’s
 test.describe('in a shop whose cart shows the delivery fee', () => {
   test.use({ settings: { changeTimeSlot, includeDeliveryFeeInCart: true } });
 
-  test('changing the products of a moved order keeps the delivery fee of its slot', async ({ page, demo }) => {
+  test('editing an order that has moved to another slot keeps the new delivery fee', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -318,7 +308,7 @@ test.describe('in a shop whose cart shows the delivery fee', () => {
   });
 });
 
-test('going back while the cart is being priced for the new slot cancels the update', async ({ page, demo }) => {
+test('“back” cancels the move to a new slot while the new total is being calculated', async ({ page, demo }) => {
   const { order, before } = await openSlotsOfOrder(page, demo);
   await chooseHours(page, '18:00 - 20:00');
   let answer!: () => void;
@@ -338,7 +328,7 @@ test('going back while the cart is being priced for the new slot cancels the upd
   expect([editedIds(demo), cartContents(demo)]).toEqual([[], [RICE]]);
 });
 
-test.describe('in a shop that asks for the card’s CVV before it updates an order', () => {
+test.describe('in a shop that asks for the CVV before it updates an order', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
   test.beforeEach(({ demo }) => {
@@ -349,10 +339,7 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     ];
   });
 
-  test('if others take the new slot before the update is sent, an alert appears, and the old slot stays', async ({
-    page,
-    demo,
-  }) => {
+  test('if the new slot is taken first, an alert appears, and the order keeps its old slot', async ({ page, demo }) => {
     await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -370,7 +357,7 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     await expect.poll(() => feesInEdit(demo)).toEqual([9001]);
   });
 
-  test('a refused update keeps its new slot for the next try if the slot is still free', async ({ page, demo }) => {
+  test('after a refused update, the next try still uses the new slot', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -397,7 +384,7 @@ test.describe('in a shop that asks for the card’s CVV before it updates an ord
     await expect.poll(() => order.shippingTimeFrom).toContain('T18');
   });
 
-  test('returning from the CVV to the cart keeps the new slot and its delivery fee', async ({ page, demo }) => {
+  test('returning to the cart instead of entering the CVV keeps the new slot and its fee', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();

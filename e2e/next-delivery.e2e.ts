@@ -1,13 +1,13 @@
 import { freeSlots } from '../demo/areas.ts';
 import { expect, test } from './shop.ts';
 
-// A Friday, 19:00 in the shop: the next delivery is on Sunday.
+// It is Friday, 19:00 in the shop's time zone. The next delivery is on Sunday.
 test.use({
   now: new Date('2026-03-06T17:00:00Z'),
   settings: { noDeliveriesTodayText: '<p>No more deliveries today</p>' },
 });
 
-test('the delivery strip names the next slot, and a tap opens the slots of the next days', async ({ page }) => {
+test('the home screen names the next delivery slot, and a tap lists those of the next days', async ({ page }) => {
   await page.goto('/');
   const notice = page.getByRole('alertdialog');
   await expect(notice).toContainText('No more deliveries today');
@@ -28,14 +28,14 @@ test('the delivery strip names the next slot, and a tap opens the slots of the n
   await expect(head).toHaveAttribute('aria-expanded', 'false');
 });
 
-test('if no slot is free in the next few days, the delivery strip says so', async ({ page, demo: { state } }) => {
+test('if no delivery slot is free in the next few days, the home screen says so', async ({ page, demo: { state } }) => {
   for (const area of state.retailer.branches.flatMap(({ areas }) => areas))
     for (const { id } of freeSlots(state, area)) state.takenSlots.add(id);
   await page.goto('/');
   await expect(page.locator('next-delivery')).toContainText('No deliveries available in the next few days');
 });
 
-test('a tap on a link below the open list of slots opens that link', async ({ page }) => {
+test('while the list of slots is open, a tap on a link further down opens that link', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();
   const panel = page.locator('next-delivery .more');
@@ -46,7 +46,7 @@ test('a tap on a link below the open list of slots opens that link', async ({ pa
   await expect(page).toHaveURL(/\/categories\/\d+/);
 });
 
-test('at the end of the open list of slots, the mouse wheel scrolls the page', async ({ page }) => {
+test('when the list of slots is at its end, the mouse wheel scrolls the home screen', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();
   await page.locator('next-delivery .head').click();
@@ -57,7 +57,7 @@ test('at the end of the open list of slots, the mouse wheel scrolls the page', a
   await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
 });
 
-test('if the shop stays open past midnight, the slots are loaded again', async ({ page }) => {
+test('if the app stays open past midnight, it loads the slots again', async ({ page }) => {
   // 23:59 in the shop's time zone.
   await page.clock.install({ time: new Date('2026-03-06T21:59:00Z') });
   await page.goto('/');

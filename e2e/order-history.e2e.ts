@@ -41,10 +41,7 @@ test('an open order can be viewed and cancelled, and the list shows the cancella
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
-test('after the shopper cancels an order paid with a wallet, it appears as cancelled even if reloading it fails', async ({
-  page,
-  demo,
-}) => {
+test('a cancelled order appears as cancelled even if it can’t be reloaded', async ({ page, demo }) => {
   const { id, paymentData } = ordersOf(demo).at(-1)!;
   paymentData!.mainPayment!.paymentMethodId = 8;
   await page.goto(`/orders-history/${id}`);
@@ -59,10 +56,7 @@ test('after the shopper cancels an order paid with a wallet, it appears as cance
   await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();
 });
 
-test('an order cancelled on another device appears as cancelled when the shopper returns to it or tries to edit it', async ({
-  page,
-  demo,
-}) => {
+test('an order that was cancelled on another device appears as cancelled here, too', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   const edit = page.getByRole('button', { name: 'Edit order' });
   await page.goto(`/orders-history/${order.id}`);
@@ -82,7 +76,7 @@ test('an order cancelled on another device appears as cancelled when the shopper
 });
 
 for (const path of ['', '/:id'])
-  test(`“Edit order” looks busy until its dialog opens, on /orders-history${path}`, async ({ page, demo }) => {
+  test(`“Edit order” looks busy until its dialog opens (/orders-history${path})`, async ({ page, demo }) => {
     const { id } = ordersOf(demo).at(-1)!;
     await page.goto(`/orders-history${path.replace(':id', String(id))}`);
     const edit = page.getByRole('button', { name: 'Edit order' }).first();
@@ -97,14 +91,12 @@ for (const path of ['', '/:id'])
     await expect(edit).toHaveAttribute('aria-busy', 'false');
   });
 
-test('an order that can’t be changed has no “Edit order” button, and no blank space below its last line', async ({
-  page,
-  demo,
-}) => {
+test('an order that can no longer be changed has no “Edit order” button', async ({ page, demo }) => {
   const reduced = ordersOf(demo).find(({ lines }) => lines!.some(({ isLineWithSale }) => isLineWithSale))!;
   await page.goto(`/orders-history/${reduced.id}`);
   await expect(page.getByText('Regular price').first()).toBeAttached();
   await expect(page.getByRole('button', { name: 'Edit order' })).toHaveCount(0);
+  // Texts that only screen readers read, such as "Regular price", don't make the page higher than the window.
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
@@ -126,7 +118,7 @@ test('a long order history loads page by page, and offers a retry if loading fai
   }).toPass();
 });
 
-test('"back" to a long order scrolls to the row where the shopper was before', async ({ page, demo }) => {
+test('"back" to a long order restores its scroll position', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   order.lines = demo.state.products.slice(0, 120).map((product, at) => lineOf(product, 2, 9000 + at));
   await page.goto(`/orders-history/${order.id}`);
@@ -145,10 +137,7 @@ test('"back" to a long order scrolls to the row where the shopper was before', a
   await expect.poll(seen).toBe(before);
 });
 
-test('an order shows what the store changed, and its products can be added to a shopping list', async ({
-  page,
-  demo,
-}) => {
+test('an order shows replaced and missing products, and can be saved as a shopping list', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   // Only lines near the visible part of the page are rendered.
   await page.setViewportSize({ width: 390, height: 2000 });
@@ -219,10 +208,7 @@ test('the products of a past order can be added to the cart, except those alread
   expect(cartContents(demo).join()).not.toContain('Labneh');
 });
 
-test('the selection of products in a past order survives a reload, but ends when the shopper leaves the order', async ({
-  page,
-  demo,
-}) => {
+test('products selected in a past order stay selected until the shopper leaves it', async ({ page, demo }) => {
   const { id } = ordersOf(demo).find(({ lines }) => lines!.some(({ name }) => name?.includes('Cottage')))!;
   const line = page.locator('list-item', { hasText: 'Cottage' });
   await page.goto(`/orders/${id}`);
@@ -238,7 +224,7 @@ test('the selection of products in a past order survives a reload, but ends when
   await expect(line.getByRole('checkbox')).not.toBeChecked();
 });
 
-test('a product of a past order that is out of stock now can be replaced', async ({ page, demo }) => {
+test('a product of a past order can be replaced if it is out of stock now', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!.branch.isOutOfStock = true;
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   await page.goto(`/orders/${order.id}`);

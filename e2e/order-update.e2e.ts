@@ -95,7 +95,7 @@ test('an updated order can be paid with more food stamps and less EBT cash than 
   expect(order.paymentData!.mainPayment!.initialAmount).toBeCloseTo(due - 13.5);
 });
 
-test('cancelling the second PIN of an EBT card releases the payment of the first one', async ({ page, demo }) => {
+test('if the shopper cancels the EBT cash payment, the food stamps aren’t charged either', async ({ page, demo }) => {
   const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#cbAmount'), '9');
   await type(page.locator('#fsAmount'), '7.5');
@@ -115,11 +115,8 @@ test('cancelling the second PIN of an EBT card releases the payment of the first
   expect(paidByEbt(order)).toEqual([7.5, 9]);
 });
 
-test('a refused EBT payment shows its reason, and an update is confirmed even without the receipt’s code', async ({
-  page,
-  demo,
-  inApp,
-}) => {
+test('a refused EBT payment shows the reason, and the next try updates the order', async ({ page, demo, inApp }) => {
+  // The screen with the EBT receipt can't be loaded, so the usual confirmation of an update opens instead.
   await blockScript(page, inApp, /\/ebt-finish-[^/]*\.js$/);
   const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#fsAmount'), '7.5');
@@ -142,7 +139,7 @@ test('a refused EBT payment shows its reason, and an update is confirmed even wi
   expect(paidByEbt(order)).toEqual([7.5, 0]);
 });
 
-test('an order that another device has updated isn’t updated again, but an alert appears', async ({ page, demo }) => {
+test('an update isn’t sent if another device has already updated the order', async ({ page, demo }) => {
   const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#fsAmount'), '7.5');
   await nextButton(page).click();
@@ -160,10 +157,10 @@ test('an order that another device has updated isn’t updated again, but an ale
   expect(sent).toEqual([]);
 });
 
-test.describe('in a shop where changes of an order are paid at once', () => {
+test.describe('in a shop where changes to an order are paid at once', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('the shopper pays the difference once, even if the response to the update is lost', async ({ page, demo }) => {
+  test('the shopper pays the difference only once, even if the response is lost', async ({ page, demo }) => {
     const order = await addMilkToOrder(page, demo);
     const { itemsCount } = order;
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
@@ -203,10 +200,10 @@ test.describe('in a shop where changes of an order are paid at once', () => {
   });
 });
 
-test.describe('if an office pays for the change of an order on credit', () => {
+test.describe('if an office pays on credit for changes to an order', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('the update is confirmed even if the page reloads while the credit is being loaded', async ({ page, demo }) => {
+  test('the update is confirmed even if the page reloads while the new credit is loading', async ({ page, demo }) => {
     await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
     const office = demo.state.shoppers.find(({ id }) => id === 501)!;
     Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 500 });
@@ -224,15 +221,12 @@ test.describe('if an office pays for the change of an order on credit', () => {
   });
 });
 
-test.describe('in a shop where changes of an order are paid on the card’s page', () => {
+test.describe('in a shop that charges changes to an order at once, but doesn’t store cards', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true', creditCardMode: 'ONE_TIME' } });
   // The app searches for a lost update for at least 40 seconds before it reports that the update hasn't arrived.
   test.describe.configure({ timeout: 150_000 });
 
-  test('the payment of a lost update is released, and an update whose response is lost is paid only once', async ({
-    page,
-    demo,
-  }) => {
+  test('the shopper pays exactly once, even if an update or its response gets lost', async ({ page, demo }) => {
     const done: string[] = [];
     page.on('request', request => {
       const name = /initpayment|_cancelTokenPayment/.exec(request.url())?.[0];
@@ -282,7 +276,7 @@ test.describe('in a shop where changes of an order are paid on the card’s page
   });
 });
 
-test.describe('if changes of an order are paid at once with an EBT card', () => {
+test.describe('if changes to an order are paid at once with an EBT card', () => {
   test.use({
     settings: { paymentOnUpdateOrder: 'true' },
     retailer: {
@@ -305,7 +299,7 @@ test.describe('if changes of an order are paid at once with an EBT card', () => 
     await page.getByRole('radio', { name: 'EBT' }).click();
   });
 
-  test('after leaving the payment with “Exit”, “back” doesn’t open it again', async ({ page }) => {
+  test('after the shopper leaves the payment with “Exit”, “back” doesn’t open it again', async ({ page }) => {
     await page.getByRole('button', { name: 'Exit' }).click();
     await expect(page).toHaveURL(/\/cart$/);
     await page.goBack();
@@ -321,7 +315,7 @@ test.describe('if changes of an order are paid at once with an EBT card', () => 
     await expect(stamps).toBeChecked();
   });
 
-  test('selecting the food stamps subtracts the tax that they save from the balance', async ({ page }) => {
+  test('selecting food stamps lowers the balance by the tax that they save', async ({ page }) => {
     const due = page.locator('step-frame > footer > p .price');
     const withTax = (await due.textContent())!;
     await page.getByRole('checkbox', { name: 'EBT SNAP' }).check();
@@ -332,7 +326,7 @@ test.describe('if changes of an order are paid at once with an EBT card', () => 
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
   });
 
-  test('the credit card that pays the rest needs its CVV', async ({ page }) => {
+  test('the shopper has to enter the CVV of the credit card that pays the rest', async ({ page }) => {
     await nextButton(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });
     await expect(cvv).toBeFocused();
@@ -353,7 +347,7 @@ test.describe('in a shop that accepts only a wallet and vouchers', () => {
     },
   });
 
-  test('the shopper pays with the wallet what a changed order costs more', async ({ page, demo }) => {
+  test('the shopper can pay the extra cost of a changed order with the wallet', async ({ page, demo }) => {
     const order = await addMilkToOrder(page, demo);
     const { totalAmount } = order;
     const paid = order.paymentData!.mainPayment!.initialAmount!;
@@ -373,7 +367,7 @@ test.describe('in a shop that accepts only a wallet and vouchers', () => {
 test.describe('on a new device', () => {
   test.use({ area: null });
 
-  test('only the shopper who has ordered can pay for a change with the link from a message', async ({ page, demo }) => {
+  test('a link to pay for a changed order asks for the login of the shopper who placed it', async ({ page, demo }) => {
     const { state } = demo;
     const order = state.orders.find(({ confirmationToken }) => confirmationToken)!;
     const owner = state.shoppers.find(({ id }) => id === order.userId)!;

@@ -18,7 +18,7 @@ import {
 
 const ordersSince = ({ state }: Demo, before: number) => state.orders.slice(before);
 
-test('an order with a stored card is placed once, and is still confirmed after a reload', async ({ page, demo }) => {
+test('a double tap places only one order, which is still confirmed after a reload', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
@@ -115,7 +115,7 @@ test('an order is confirmed even if the page reloads right after the response', 
 });
 
 for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
-  test(`the confirmation shows “Retry” and no alert if ${read} and the order can’t load`, async ({ page, demo }) => {
+  test(`the confirmation shows “Retry” if the order can’t be loaded (${read} fails, too)`, async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
     const [aside, order] = [new RegExp(`/${read}\\?`), new RegExp(`/orders/${id}\\?`)];
@@ -136,7 +136,7 @@ for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
   });
 }
 
-test('the summary updates its total when the shopper returns to the tab', async ({ page, demo }) => {
+test('the order summary updates its total when the shopper returns to the tab', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   // The summary sends all lines again. This has to be over before the quantity changes below.
@@ -173,7 +173,7 @@ test('if the slot has just been taken, the shopper can choose another and place 
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
 });
 
-test.describe('a wallet in another window', () => {
+test.describe('payment with a wallet in another window', () => {
   const Bit = [{ name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true }] as const;
   test.use({ retailer: { checkoutPaymentMethods: [...Bit] } });
 
@@ -189,7 +189,7 @@ test.describe('a wallet in another window', () => {
     await wallet.close();
   };
 
-  test('returns to the payment step after a failed payment, and then places a single order', async ({ page, demo }) => {
+  test('after a failed payment, the shopper can pay again, and one order is placed', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -215,7 +215,7 @@ test.describe('a wallet in another window', () => {
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });
 
-  test('can’t be used to pay any more after a second one was opened', async ({ page, demo }) => {
+  test('opening a second wallet window prevents a payment in the first one', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -231,7 +231,7 @@ test.describe('a wallet in another window', () => {
     expect(ordersSince(demo, before)).toEqual([]);
   });
 
-  test('doesn’t open if the slot has just been taken, and the shopper chooses another slot', async ({ page, demo }) => {
+  test('if the slot has just been taken, the shopper can return to the list of slots', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     await page.route(/_init-bit-checkout/, route =>
@@ -242,7 +242,7 @@ test.describe('a wallet in another window', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
-  test('keeps products in the cart that were added after the payment', async ({ page, demo }) => {
+  test('products that are added after the payment stay in the cart', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     const details = await holdRequests(page, /\/orders\/\d+(\?|$)/);
@@ -258,7 +258,7 @@ test.describe('a wallet in another window', () => {
     await expect.poll(() => cartContents(demo)).toHaveLength(1);
   });
 
-  test('leads to the placed order even after reloads, and leaves the cart empty', async ({ page, demo }) => {
+  test('the placed order is shown even after reloads, and the cart is empty', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     // Closes the retailer's alert, which may appear before or after a reload.
     await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').click());
@@ -280,7 +280,7 @@ test.describe('a wallet in another window', () => {
   });
 });
 
-test.describe('a wallet that sends its result to the shop’s page', () => {
+test.describe('payment with a wallet that sends its result to the shop’s page', () => {
   const MasterPass = {
     name: 'ICreditMasterPass',
     paymentMethodId: 6,
@@ -289,10 +289,7 @@ test.describe('a wallet that sends its result to the shop’s page', () => {
   } as const;
   test.use({ retailer: { checkoutPaymentMethods: [MasterPass] } });
 
-  test('opens its window with the tap, before the shop’s checks, and closes it if the total has changed', async ({
-    page,
-    demo,
-  }) => {
+  test('the wallet’s window opens at once, and closes again if the total has changed', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     // Like a browser, blocks windows that open later than a second after a click.
     await page.addInitScript(() => {
@@ -370,10 +367,10 @@ test.describe('the recommendations before the checkout', () => {
   });
 });
 
-test.describe('the return from a wallet', () => {
+test.describe('after the return from a wallet', () => {
   test.use({ area: null, settings: { onOpenSiteAlertText: '<p>Happy holidays</p>' } });
 
-  test('shows the order after the shop’s opening alert, even if the payment ends later', async ({ page }) => {
+  test('the order appears once the payment is finished, even if the shop opens with an alert', async ({ page }) => {
     const payment: ExternalCheckoutData = { request: {} };
     await page.route(/external-payment-data-cache/, route => route.fulfill({ json: payment }));
     await page.goto('/_bit-completed-checkout?externalPaymentKey=key&userId=501');

@@ -34,10 +34,7 @@ async function editOrder(page: Page, { state }: Demo, stored: Record<string, str
 const inCart = ({ state }: Demo) =>
   [...state.carts.get(1)!.lines.values()].map(({ retailerProductId }) => retailerProductId).sort();
 
-test('editing an order of another branch opens that branch, and puts the order’s products into the cart', async ({
-  page,
-  demo,
-}) => {
+test('editing an order of another branch opens that branch, with the order in the cart', async ({ page, demo }) => {
   const branch = { zentaroBranchId: '2', zentaroBranchAreaId: '201' };
   const order = await editOrder(page, demo, { ...branch, zentaroAddEditOrderLines: '1' });
   demo.delay(`/orders/${order.id}`, 2000);
@@ -55,7 +52,7 @@ test('editing an order of another branch opens that branch, and puts the order�
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
-test('editing ends if the shop doesn’t allow changes to the order any more', async ({ page, demo }) => {
+test('the edit of an order ends if the shop no longer allows changes to it', async ({ page, demo }) => {
   demo.state.orders.at(-1)!.isCustomerEditBlocked = true;
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
@@ -63,10 +60,7 @@ test('editing ends if the shop doesn’t allow changes to the order any more', a
   await expect.poll(() => demo.state.carts.get(1)!.editOrderId).toBeUndefined();
 });
 
-test('an open order can be edited in the cart, even after a reload, and the edit can be cancelled', async ({
-  page,
-  demo,
-}) => {
+test('the edit of an order continues after a reload, and can be cancelled', async ({ page, demo }) => {
   const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   await logIn(page, demo);
@@ -91,10 +85,7 @@ test('an open order can be edited in the cart, even after a reload, and the edit
   expect(order.statusId).toBe(1);
 });
 
-test('products from the shopper’s cart don’t end up in an order if the response to the request to edit it is lost', async ({
-  page,
-  demo,
-}) => {
+test('a lost response to “Edit order” doesn’t mix the order with the shopper’s cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [own] = demo.state.carts.keys();
@@ -116,10 +107,7 @@ test('products from the shopper’s cart don’t end up in an order if the respo
   expect(cartContents(demo, own).join()).toContain('rice');
 });
 
-test('a double tap on “Edit order” sends one request, and an alert appears if the order can’t be loaded', async ({
-  page,
-  demo,
-}) => {
+test('a double tap on “Edit order” begins only one edit, even if the order can’t be loaded', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   await page.goto('/');
@@ -136,7 +124,7 @@ test('a double tap on “Edit order” sends one request, and an alert appears i
   expect(cartContents(demo).join()).toContain('rice');
 });
 
-test('“Update order” does nothing while the order that is being edited is still loading', async ({ page, demo }) => {
+test('“Update order” has no effect while the order is still loading', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [shared] = demo.state.carts.values();
@@ -154,7 +142,7 @@ test('“Update order” does nothing while the order that is being edited is st
   await expect(page.getByRole('main')).not.toContainText('has been updated');
 });
 
-test('“Update order” shows an alert if the code for editing orders can’t be loaded', async ({ page, demo, inApp }) => {
+test('“Update order” shows an alert if the script for editing fails to load', async ({ page, demo, inApp }) => {
   await blockScript(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
@@ -166,10 +154,7 @@ test('“Update order” shows an alert if the code for editing orders can’t b
   await expect(page).toHaveURL('/cart');
 });
 
-test('while an order is being edited, neither “back” nor a URL leads to the checkout for a new order', async ({
-  page,
-  demo,
-}) => {
+test('a shopper who is editing an order can’t open the checkout for a new order', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await expect(nextButton(page)).toBeVisible();
@@ -189,7 +174,7 @@ test('while an order is being edited, neither “back” nor a URL leads to the 
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
 });
 
-test('an order gets no products from another order that a second device has begun to edit', async ({ page, demo }) => {
+test('if two devices edit different orders, the products aren’t mixed up', async ({ page, demo }) => {
   const { carts, orders, products } = demo.state;
   const [other, order] = orders.filter(({ userId }) => userId === 501).slice(-2);
   await shopWithRice(page, demo);
@@ -209,7 +194,7 @@ test('an order gets no products from another order that a second device has begu
   expect(cartContents(demo).join()).not.toContain('rice');
 });
 
-test('a shopper who opens another page while an order loads for editing stays on that page', async ({ page, demo }) => {
+test('a shopper who leaves while an order to edit is loading isn’t taken back to the cart', async ({ page, demo }) => {
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const answer = await holdRequests(page, new RegExp(`/orders/${id}`));
   await editOrder(page, demo, {});

@@ -6,12 +6,13 @@ for (const [path, request, heading] of [
   ['/categories/100/products', '/tree', 'Fruit & Vegetables'],
   ['/?recipe=301', '/recipes/301', 'Shakshuka for four'],
 ]) {
-  test(`after an outage, “Retry” in an alert opens ${path}`, async ({ page, demo }) => {
+  test(`after an outage, “Retry” in an alert loads the screen (${path})`, async ({ page, demo }) => {
     demo.fail(request, 500);
     await page.goto(path);
     const retry = page.getByRole('alertdialog').getByRole('button', { name: 'Retry' });
     await expect(retry).toBeVisible();
-    // Waits until other requests for the same data have failed, too. "Retry" would share one that is still in progress.
+    // Waits until all requests for the same data have failed. "Retry" would wait for one that is still in progress, and
+    // fail with it.
     await page.waitForLoadState('networkidle');
     demo.fail(request, 200);
     await retry.click();
@@ -39,7 +40,7 @@ for (const [screen, path] of [
   ['/loyalty-club', '/users/501'],
   ['/special-discount', '/users/501'],
 ]) {
-  test(`after an outage, ${screen} shows “Retry” on the screen, and no alert`, async ({ page, demo }) => {
+  test(`a screen that fails to load has a “Retry” button, and shows no alert (${screen})`, async ({ page, demo }) => {
     await logIn(page, demo);
     demo.fail(path, 500);
     await page.goto(screen);
@@ -73,15 +74,12 @@ test('no alert appears if requests in the background fail', async ({ page, demo 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('code that fails to load is requested again, for a screen, the side menu and background work', async ({
-  page,
-  inApp,
-}) => {
+test('scripts that fail to load at first are requested again, without an alert', async ({ page, inApp }) => {
   await blockScript(page, inApp, /later\.js/);
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);
   await lose(/\/side-menu-[^/]*\.js$/);
-  // These files work in the background. The shopper isn't told that they failed to load.
+  // These scripts work in the background, so no alert appears if they fail to load.
   await lose(/\/coupon-count-[^/]*\.js$/);
   await lose(/\/companions-[^/]*\.js$/);
   const companions = page.waitForResponse(/\/companions-[^/]*\.js$/);

@@ -9,10 +9,7 @@ async function openAreaDialog(page: Page) {
   return page.locator('qv-dialog-container');
 }
 
-test('an area that a guest has chosen is stored in their account once they log in and add a product to the cart', async ({
-  page,
-  demo,
-}) => {
+test('a guest’s area is stored in their account after they log in and add a product', async ({ page, demo }) => {
   const shopper = demo.state.shoppers.find(({ id }) => id === 501)!;
   shopper.areaId = 201;
   const question = await openAreaDialog(page);
@@ -33,7 +30,8 @@ test('closing the area dialog keeps products in the cart that are no longer sold
   demo.state.notSoldAt.set(1, new Set([line.retailerProductId!]));
   await question.getByRole('button', { name: 'Close' }).click();
   await expect(question).toHaveCount(0);
-  // This request also sends any waiting changes, so that a removed product would be missing below.
+  // This request also sends changes that aren't saved yet. If the app had removed the product, it would be missing
+  // below.
   const answer = page.waitForResponse(/\/carts\//);
   await page.getByRole('link', { name: /cart/i }).first().click();
   await answer;

@@ -13,7 +13,7 @@ test.beforeEach(async ({ page, demo }) => {
   await openCartAsGuest(page);
 });
 
-test('a login on the retailer’s own page returns to the cart, with no token in the history', async ({ page, demo }) => {
+test('a login on the retailer’s own page leads to the cart, and leaves no token in URLs', async ({ page, demo }) => {
   const frame = page.frameLocator('#external_login');
   await tapCheckout(page, frame.locator('body'));
   await frame.getByText('{"retailerId":1}').click();
@@ -26,10 +26,7 @@ test('a login on the retailer’s own page returns to the cart, with no token in
   }
 });
 
-test('a personal coupon is added after a login on the retailer’s own page, even if that happens only at the checkout', async ({
-  page,
-  demo,
-}) => {
+test('a guest’s personal coupon is added to the cart after they log in at the checkout', async ({ page, demo }) => {
   const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
   coupon.localBarcode = 'GIFT-12345678';
   await type(page.getByPlaceholder(/coupon/i), 'GIFT-12345678');
