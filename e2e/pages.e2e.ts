@@ -1,7 +1,7 @@
 import { contactPage } from '../demo/data/contact-page.ts';
 import { expect, clickLink, holdRequests, logIn, test } from './shop.ts';
 
-test('the list of branches hides disabled ones, and opens a branch with a link to a map', async ({ page, demo }) => {
+test('the list of branches omits disabled ones, and each branch’s screen links to a map', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
   await page.goto('/retailer/information');
   await expect(page).toHaveTitle(/Branches/);
@@ -13,7 +13,7 @@ test('the list of branches hides disabled ones, and opens a branch with a link t
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Our stores');
 });
 
-test('a branch list that loads late doesn’t change the heading of the next screen', async ({ page }) => {
+test('a late response for the list of branches doesn’t change the heading of the next screen', async ({ page }) => {
   await page.route(/\/retailers\/1\?/, async route => {
     await page.waitForURL(/\/about$/);
     await route.continue();
@@ -46,7 +46,7 @@ test('a link to a page that the retailer has deleted opens the home screen', asy
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('shipment tracking hides the header, and an unknown order opens the home screen', async ({ page, demo }) => {
+test('shipment tracking has no header, and redirects home if the order is unknown', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ boxes }) => boxes.length === 3)!;
   await page.goto(`/shipment-tracking?orderId=${order.id}`);
   await expect(page.getByText('Package number 3')).toBeVisible();
@@ -95,10 +95,7 @@ test('the contact form requires an e-mail and a captcha, and keeps its text afte
   await expect(page).toHaveURL(/\/about$/);
 });
 
-test('the contact form fills in the shopper’s data when it is loaded, but not in the field that has the focus', async ({
-  page,
-  demo,
-}) => {
+test('the contact form fills in the shopper’s data, except in a field that has the focus', async ({ page, demo }) => {
   await logIn(page, demo);
   const answer = await holdRequests(page, /\/users\/501\?/);
   await page.goto('/retailer/contact-us');
@@ -108,7 +105,7 @@ test('the contact form fills in the shopper’s data when it is loaded, but not 
   await expect(page.getByLabel('Email')).toHaveValue('');
 });
 
-test('a shopper who has left the contact form isn’t led back again when the message is sent', async ({ page }) => {
+test('a shopper who leaves the contact form while it is being sent stays on the next screen', async ({ page }) => {
   await page.goto('/about');
   await clickLink(page, '/retailer/contact-us');
   await page.getByLabel('Full name').fill('Dana Levi');
@@ -128,7 +125,7 @@ test('a shopper who has left the contact form isn’t led back again when the me
   await expect(page).toHaveURL(/\/about$/);
 });
 
-test('the contact form keeps an unsent message after “back” and after a reload', async ({ page }) => {
+test('the contact form keeps an unsent message when the shopper returns, or the page reloads', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   await page.getByLabel('How can we help you?').fill('My order');
   await clickLink(page, '/about');
@@ -143,9 +140,7 @@ test('the contact form keeps an unsent message after “back” and after a relo
 test.describe('if no area is chosen yet', () => {
   test.use({ area: null });
 
-  test('the contact form asks for the area, keeps the message, and sends it to the branch of that area', async ({
-    page,
-  }) => {
+  test('the contact form asks for the area, and then sends the message to that area’s branch', async ({ page }) => {
     await page.goto('/retailer/contact-us');
     await page.getByLabel('Full name').fill('Noa Levi');
     await page.getByLabel('Email').fill('noa@greenbasket.example');
@@ -168,7 +163,7 @@ test.describe('if no area is chosen yet', () => {
 test.describe('the banner for the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 
-  test('is on the home screen until the shopper closes it, which the device remembers', async ({ page, inApp }) => {
+  test('disappears when the shopper closes it, and the device remembers that', async ({ page, inApp }) => {
     test.skip(inApp, 'The shopper already uses the phone app');
     const banner = page.locator('install-app a');
     await page.goto('/');

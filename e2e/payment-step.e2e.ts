@@ -19,10 +19,7 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isDefault: true, cardType: 0 };
 
-test('the default card is selected and needs its CVV, and another selected card is kept after “Back”', async ({
-  page,
-  demo,
-}) => {
+test('the default card is preselected, and a chosen card and its CVV are kept after “Back”', async ({ page, demo }) => {
   dana(demo).creditCards = [visa, master];
   await openPaymentStep(page, demo);
   await expect(page.getByRole('radio', card('1881'))).toBeChecked();
@@ -43,7 +40,7 @@ test('the default card is selected and needs its CVV, and another selected card 
   await expect(page).toHaveURL(/summary$/);
 });
 
-test('tapping the number of a later step opens the first incomplete step before it', async ({ page, demo }) => {
+test('in the checkout, a tap on a later step opens the first incomplete step instead', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   const steps = page.locator('checkout-view-indicator button');
@@ -64,7 +61,7 @@ test('tapping the number of a later step opens the first incomplete step before 
   await expect(page.getByText('this time slot is no longer available')).toBeVisible();
 });
 
-test('a shopper without a stored card can add one, or choose “Call me”', async ({ page, demo }) => {
+test('a shopper without a stored card can add one, or pay by phone (“Call me”)', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await nextButton(page).click();
   await expect(page.getByRole('alert').getByText('Credit card is required')).toBeVisible();
@@ -84,7 +81,7 @@ test('a shopper without a stored card can add one, or choose “Call me”', asy
   await expect(page).toHaveURL(/summary$/);
 });
 
-test('a card that another device has deleted disappears from the list after it was refused', async ({ page, demo }) => {
+test('a card that was deleted on another device disappears once the back end refuses it', async ({ page, demo }) => {
   dana(demo).creditCards = [visa, master];
   await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -101,7 +98,7 @@ test('a card that another device has deleted disappears from the list after it w
   await expect(page.getByRole('radio', card('1881'))).toHaveCount(0);
 });
 
-test('if the network fails while a card is being added, “Retry” finds the new card', async ({ page, demo }) => {
+test('if the network fails while a card is being added, “Retry” shows the new card', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -125,7 +122,7 @@ test('if the network fails while a card is being added, “Retry” finds the ne
   await expect(retry).toBeHidden();
 });
 
-test('“Next” also adds a promo code that was only typed, unless the code is unknown', async ({ page, demo }) => {
+test('“Next” adds a promo code that was typed, or shows an error if the code is unknown', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -150,7 +147,7 @@ test('“Next” also adds a promo code that was only typed, unless the code is 
   expect((await sent).postDataJSON()).toMatchObject({ invitePromotion: { promoCode: 'friend' } });
 });
 
-test('if a promo code can’t be checked, “Next” shows an error, and continues when repeated', async ({ page, demo }) => {
+test('if a promo code can’t be checked, the second tap on “Next” continues without it', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -166,7 +163,7 @@ test('if a promo code can’t be checked, “Next” shows an error, and continu
 });
 
 // The order costs ₪168.90: ₪149.00 for rice, and ₪19.90 for the delivery.
-test('gift cards can’t pay more than is left to pay, and can be removed', async ({ page, demo }) => {
+test('a gift card can’t pay more than the remaining balance, and can be removed', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   const dialog = page.getByRole('dialog');
@@ -182,7 +179,7 @@ test('gift cards can’t pay more than is left to pay, and can be removed', asyn
   await dialog.getByRole('button', { name: 'Check', exact: true }).click();
   const amount = dialog.getByLabel('Amount to pay');
   await expect(amount).toHaveValue('150');
-  // If the shopper presses Enter again, that redeems the card, and doesn't reset it.
+  // "Redeem" has the focus, and not "Reset", so that pressing Enter again redeems the card.
   await expect(dialog.getByRole('button', { name: 'Redeem' })).toBeFocused();
   await type(amount, '120');
   await dialog.getByRole('button', { name: 'Redeem' }).click();
@@ -228,7 +225,7 @@ test.describe('with several payment methods', () => {
     },
   });
 
-  test('food stamps pay only for eligible products, and a voucher pays its balance', async ({ page, demo }) => {
+  test('food stamps pay only for eligible products, and a voucher pays at most its balance', async ({ page, demo }) => {
     const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
     Object.assign(rice.branch, { isEbtEligible: true, isEbtCashEligible: true });
     dana(demo).creditCards = [visa];
@@ -278,7 +275,7 @@ test.describe('with several payment methods', () => {
     });
   });
 
-  test('a PayPal account is added in a pop-up window, and is selected then', async ({ page, demo }) => {
+  test('a PayPal account that the shopper adds in a pop-up window is selected at once', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'PayPal' }).click();
     await nextButton(page).click();
@@ -294,7 +291,7 @@ test.describe('with several payment methods', () => {
   });
 });
 
-test.describe('with EBT cards (food stamps) and PayPal', () => {
+test.describe('if shoppers can pay with food stamps or PayPal', () => {
   test.use({
     retailer: {
       checkoutPaymentMethods: [
@@ -304,7 +301,7 @@ test.describe('with EBT cards (food stamps) and PayPal', () => {
     },
   });
 
-  test('PayPal is selected if nothing in the cart may be paid by EBT', async ({ page, demo }) => {
+  test('PayPal is preselected if no product in the cart can be paid with food stamps', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await expect(page.getByRole('heading', { name: 'Your PayPal accounts' })).toBeVisible();
   });

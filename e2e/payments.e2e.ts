@@ -54,7 +54,7 @@ test('a card is added on the provider’s page, and the shop doesn’t store or 
   await expect(page).toHaveURL('/');
 });
 
-test('if the network fails while a card is added, “Retry” in the account finds the card', async ({ page, demo }) => {
+test('if the network fails while a card is added, “Retry” in the account shows the card', async ({ page, demo }) => {
   await openAccount(page, demo);
   await page.getByRole('button', { name: 'Add card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -70,10 +70,7 @@ test('if the network fails while a card is added, “Retry” in the account fin
   await expect(retry).toBeHidden();
 });
 
-test('one tap on “Back” leaves the payment step, even if the bank’s page in the card dialog has reloaded several times', async ({
-  page,
-  demo,
-}) => {
+test('one tap on “Back” leaves the payment step, even after the bank’s page has reloaded', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -90,7 +87,7 @@ test('one tap on “Back” leaves the payment step, even if the bank’s page i
   await expect(page).toHaveURL(/times$/);
 });
 
-test('the card dialog can be closed if the bank doesn’t respond, and ignores other pages', async ({ page, demo }) => {
+test('the dialog for adding a card can be closed even if the bank doesn’t respond', async ({ page, demo }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
   await openAccount(page, demo);
   const add = page.getByRole('button', { name: 'Add card' });
@@ -98,7 +95,7 @@ test('the card dialog can be closed if the bank doesn’t respond, and ignores o
   await add.click();
   await fillCard(provider, '0003');
   await expect(provider.getByText('We are waiting for your bank')).toBeVisible();
-  // Any page can send a message to this window. The dialog mustn't close because of a foreign one.
+  // Any page can send a message to this window. The dialog mustn't close because of a message from another site.
   await page.evaluate(() => {
     const foreign = document.body.appendChild(document.createElement('iframe'));
     foreign.sandbox.add('allow-scripts');
@@ -149,7 +146,7 @@ test.describe('if the shop doesn’t store cards', () => {
     settings: { creditCardMode: 'ONE_TIME' },
   });
 
-  test('reloading the shop closes the provider’s pop-up window', async ({ page, demo }) => {
+  test('the pop-up window of the payment provider closes when the shopper reloads the shop', async ({ page, demo }) => {
     // This card was stored earlier. The shopper still has to enter a card on the provider's page.
     demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
       { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
@@ -164,7 +161,7 @@ test.describe('if the shop doesn’t store cards', () => {
     await expect.poll(() => provider.isClosed()).toBe(true);
   });
 
-  test('the phone app’s own browser shows the provider’s page, and closes after the order', async ({ page, demo }) => {
+  test('the phone app opens the payment page in a browser, which closes after the order', async ({ page, demo }) => {
     await fakeShell(page);
     await fakeBrowser(page);
     await openPaymentStep(page, demo);

@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 
 /**
- * Makes the page run as in the phone app, with a fake shell. The returned function returns the calls to the shell.
+ * Makes the page run as in the phone app, and fakes the app's native part, the "shell". The returned function returns
+ * the calls to the shell.
  *
  * URLs of the phone app contain a "#", and "back" is a button of the phone. Tests needn't care about that, because
  * `goto`, `url` and `goBack` work as in a browser.
@@ -55,7 +56,7 @@ export async function fakeShell(page: Page, platform: 'android' | 'ios' = 'andro
     };
     Object.assign(window, { nativeShell, calls, moveCamera });
 
-    // The tests use the start page of the web shop. That of the phone app only differs in these values.
+    // The tests load the web shop's index.html. With `appId` and `shellHost`, it works as in the phone app.
     const qv = ((window as unknown as { qv?: object }).qv ??= {});
     let data = { appId: '' };
     Object.defineProperty(qv, 'mobileData', {
@@ -104,7 +105,7 @@ export const fakeBrowser = (page: Page) =>
       frame.style.cssText = 'position: fixed; inset: 0; z-index: 9999; width: 100%; height: 100%; background: white';
       frame.src = url;
       const listeners: Partial<Record<string, (event: { url?: string }) => void>> = {};
-      // The URL of a page from another host can't be read.
+      // The URL of a page from another host can't be read, so a made-up one takes its place.
       const address = () => frame.contentDocument?.location.href ?? 'https://provider.example/';
       frame.onload = () => listeners['loadstop']?.({ url: address() });
       document.body.append(frame);

@@ -17,8 +17,8 @@ export const feesInEdit = ({ state }: Demo) =>
   );
 
 /**
- * Opens the slots to which a placed order can be moved, with rice in the shopper's own cart. Returns the order, and a
- * copy of it from before.
+ * Opens the slots to which a placed order can be moved, with rice in the shopper's own cart. Returns the back end's
+ * order, and a copy of it as it was before the test changes it.
  */
 export async function openSlotsOfOrder(page: Page, demo: Demo) {
   const order = openOrder(demo);
@@ -34,8 +34,8 @@ export async function openSlotsOfOrder(page: Page, demo: Demo) {
 export const chooseHours = (page: Page, hours: string) => dialog(page).getByRole('button', { name: hours }).click();
 
 /**
- * Opens the dialog for editing a placed order. Returns its button, which puts the order into the cart. The cart is
- * empty unless `withRice` is set.
+ * Opens the dialog for editing a placed order. Returns the button with which the dialog puts the order into the cart.
+ * The shopper's own cart is empty unless `withRice` is set.
  */
 export async function openEditDialog(page: Page, demo: Demo, { withRice = false } = {}) {
   await shopWithRice(page, demo);

@@ -3,7 +3,7 @@ import { expect, nextButton, openPaymentStep, placeOrder, shopWithRice, test, ty
 
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 
-test('points are redeemed only once, even if responses get lost, and can be taken back', async ({ page, demo }) => {
+test('loyalty points are redeemed only once, even if the response gets lost', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   const redeemed = () => maya.loyaltyClubs![0].redeemedPointsAmount;
   await shopWithRice(page, demo, 504);
@@ -58,7 +58,7 @@ test('points are redeemed only once, even if responses get lost, and can be take
   expect(sent).toBe(1);
 });
 
-test.describe('if the points of a loyalty club can pay for orders', () => {
+test.describe('if shoppers can pay with their loyalty points', () => {
   test.use({ retailer: { premiumFeaturesEnabled: [16] } });
 
   test('points can be redeemed and taken back, even if the first response gets lost', async ({ page, demo }) => {
@@ -84,7 +84,7 @@ test.describe('if the points of a loyalty club can pay for orders', () => {
     demo.fail('/promotions/_query', 500);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     await expect(page.locator('promo-code').getByRole('alert')).toHaveText('Something went wrong');
-    // The error message arrives late. It mustn't take the focus from the field in which the shopper is typing by then.
+    // The error message arrives late. It mustn't take the focus from the field in which the shopper is typing.
     demo.delay('/promotions/_query', 1000);
     await page.getByRole('button', { name: 'Add', exact: true }).click();
     const cvv = page.getByLabel('CVV', { exact: true });
@@ -107,10 +107,7 @@ test.describe('if the points of a loyalty club can pay for orders', () => {
     expect(maya.points).toBe(0);
   });
 
-  test('“Next” waits until points have been redeemed or taken back, so that the summary has the right total', async ({
-    page,
-    demo,
-  }) => {
+  test('the summary shows the new total if “Next” is tapped while points are redeemed', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     await openPaymentStep(page, demo, 504);
@@ -125,7 +122,7 @@ test.describe('if the points of a loyalty club can pay for orders', () => {
     await expect(summary).toContainText('-₪17.00');
 
     await page.getByRole('button', { name: 'Back', exact: true }).click();
-    // The back end refuses to take the points back. The shopper has to be told before the summary opens.
+    // The back end refuses to take the points back. An alert has to say so before the summary opens.
     const url = `/deleteUserRedemptionPoints/${cartId}`;
     demo.delay(url, 2000);
     demo.fail(url, 400, { error: 'Not now' });
@@ -143,7 +140,7 @@ test.describe('if the points of a loyalty club can pay for orders', () => {
     await expect(summary).not.toContainText('-₪17.00');
   });
 
-  test('if the points can’t be loaded, a payment method without points still works', async ({ page, demo }) => {
+  test('if the points can’t be loaded, the shopper can still choose another payment method', async ({ page, demo }) => {
     demo.state.shoppers.find(({ id }) => id === 504)!.loyaltyClubs![0].redeemedPointsAmount = 17;
     demo.fail('/_points', 500);
     await openPaymentStep(page, demo, 504);

@@ -6,7 +6,7 @@ const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
 const bar = (page: Page) => page.locator('product-page > .actions');
 
-test('“back” returns from pictures to a similar product, and then to the first product', async ({ page, demo }) => {
+test('“back” closes a product’s pictures first, and then returns to the previous product', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
   const [list, title] = [page.url(), await page.title()];
@@ -46,7 +46,7 @@ test('“back” returns from pictures to a similar product, and then to the fir
   await expect(page).toHaveTitle(title);
 });
 
-test('adds a whole pack of a product that is sold by the pack', async ({ page, demo }) => {
+test('“Add to cart” adds a whole pack of a product that is sold by the pack', async ({ page, demo }) => {
   await page.goto(address(demo, 'Butter croissant'));
   await expect(bar(page)).toContainText('31.60');
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
@@ -54,7 +54,7 @@ test('adds a whole pack of a product that is sold by the pack', async ({ page, d
   await expect.poll(() => cartContents(demo)).toEqual(['Butter croissant 8 units']);
 });
 
-test('adds a whole case of a product if a case costs the same as a single unit', async ({ page, demo }) => {
+test('“Add to cart” adds a whole case if it costs the same as a single unit', async ({ page, demo }) => {
   const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Chocolate milk')!;
   branch.case = { price: branch.regularPrice!, items: 6 };
   await page.goto(address(demo, 'Chocolate milk'));
@@ -63,7 +63,7 @@ test('adds a whole case of a product if a case costs the same as a single unit',
   await expect.poll(() => cartContents(demo)).toEqual(['Chocolate milk 1 cases']);
 });
 
-test('adds a product by weight, with a comment for the packer', async ({ page, demo }) => {
+test('a product can be added by weight, with a comment for the packer', async ({ page, demo }) => {
   await page.goto(address(demo, 'Tomatoes'));
   await expect(bar(page)).toContainText('Est. weight');
   await page.locator('product-page .about').getByRole('button', { name: 'kg' }).click();
@@ -76,7 +76,7 @@ test('adds a product by weight, with a comment for the packer', async ({ page, d
   await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 0.25 Weight']);
 });
 
-test('adds sliceable bread only after the shopper has chosen how to cut it', async ({ page, demo }) => {
+test('bread can be added only after the shopper has chosen how to cut it', async ({ page, demo }) => {
   const bread = demo.state.products.find(each => each.productProperties?.[0].names[2].name === 'Cut')!;
   await page.goto(`/?product=${bread.id}`);
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
@@ -95,7 +95,7 @@ test('a link to a product that doesn’t exist opens the home screen', async ({ 
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('if the response for a linked product is empty, an alert says “Product not found”', async ({ page }) => {
+test('if a link leads to a product without data, an alert says “Product not found”', async ({ page }) => {
   await page.route(/products\/1001\?/, route => route.fulfill({ json: null }));
   await page.goto('/specials?product=1001');
   const told = page.getByRole('alertdialog');
@@ -200,7 +200,7 @@ test('a product that the search doesn’t find can be ordered by typing its name
   await expect.poll(wishes).toEqual([['unicorn  food', 1.5, category]]);
 });
 
-test('“Next product” follows the list, even after more of the list was loaded', async ({ page }) => {
+test('“Next product” opens the next product of the list, even if the list has grown since', async ({ page }) => {
   const grown = page.waitForResponse(/\/products\?.*\bfrom=20\b/);
   await page.goto('/search/a');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
@@ -223,7 +223,7 @@ test('“Next product” follows the list, even after more of the list was loade
   await expect(page.getByRole('button', { name: 'Next product' })).toBeEnabled();
 });
 
-test('a special’s badge works in a dialog even if the list behind contains the same badge', async ({ page }) => {
+test('a special’s badge in a dialog can be opened even if the list behind has the same badge', async ({ page }) => {
   await page.goto('/categories/110/products');
   await page.locator('qv-product-tile a').first().click();
   const badge = page.locator('.similar qv-promotion').first();

@@ -30,7 +30,7 @@ test('a link adds a recipe’s ingredients to the cart, but not again after a re
   await page.goto('/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await expect.poll(() => cartContents(demo)).toHaveLength(1);
-  // If the cart's id isn't stored on the device yet, the link creates another cart.
+  // Without the cart's id on the device, the link would create another cart.
   await page.waitForFunction(() => localStorage['serverCartId']);
   const before = cartContents(demo);
   await page.goto('/?addRecipeIngredients=304');
@@ -56,11 +56,7 @@ test('a link adds a recipe’s ingredients even if another screen opens before t
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a recipe from another site appears as plain text with the shop’s products, and can be printed and saved', async ({
-  page,
-  demo,
-  inApp,
-}) => {
+test('another site’s recipe appears as plain text, and can be printed and saved', async ({ page, demo, inApp }) => {
   test.skip(inApp, 'The phone app neither prints nor saves');
   const [{ barcode, names }] = demo.state.products;
   const recipe = {

@@ -13,7 +13,7 @@ for (const [old, current] of [
   ['/nowhere/at/all?branchId=2', '/?branchId=2'],
   ['/product-tags/0/products?branchId=2', '/?branchId=2'],
 ]) {
-  test(`${old} redirects to ${current}`, async ({ page }) => {
+  test(`the outdated or invalid URL ${old} redirects to ${current}`, async ({ page }) => {
     await page.goto(old);
     await expect(page.locator('#placeholder')).toHaveCount(0);
     await expect.poll(() => address(page.url())).toBe(current);
@@ -26,7 +26,7 @@ test('a URL with invalid percent-encoding still opens its screen', async ({ page
   await expect(page).toHaveTitle(/^Search/);
 });
 
-test('“back” works after the reload of a page that an earlier release had opened', async ({ page }) => {
+test('“back” still works after a reload that replaces an earlier release of the app', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/specials');
   await expect(page).toHaveURL('/specials');
@@ -51,7 +51,7 @@ test('a guest who opens a shopping list is asked to log in, and the URL remember
   expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: 7 });
 });
 
-test('a tapped link still opens if a new loyalty card reloads the shop at that moment', async ({ page, demo }) => {
+test('a tapped link still opens if the page reloads at that moment for a new loyalty card', async ({ page, demo }) => {
   await logIn(page, demo);
   const readShopper = await holdRequests(page, /\/users\/501\?/);
   await page.goto('/');
@@ -74,7 +74,7 @@ test('leaving a list before the configuration is loaded causes no error', async 
   await answer();
 });
 
-test('a page has the title and the CSS class of its screen, and the retailer’s description', async ({ page }) => {
+test('the page gets the current screen’s title and CSS class, and the shop’s description', async ({ page }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');
   await expect(page.locator('meta[name=description]')).toHaveAttribute('content', /^Fresh groceries/);
@@ -104,7 +104,7 @@ test('a screen opens even if its code fails to load twice', async ({ page }) => 
   expect(failures).toBe(3);
 });
 
-test('likely screens are preloaded, and open even without a network', async ({ page, inApp }) => {
+test('screens that are probably needed next are preloaded, and open even while offline', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   await page.goto('/');
   const areKept = async () => {
@@ -145,22 +145,20 @@ test.describe('while the code of a screen is loading', () => {
     await isThere();
   };
 
-  test('the screen tapped last opens and stays, and later taps still work', async ({ page }) => {
+  test('a tap on another link opens that link’s screen instead, and later taps still work', async ({ page }) => {
     await clickLink(page, '/about');
     await stays(page, '/about', 'forty growers');
     await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('a link to the visible screen cancels loading, and the other screen can still be opened later', async ({
-    page,
-  }) => {
+  test('a tap on a link to the visible screen cancels the loading, and later taps still work', async ({ page }) => {
     await clickLink(page, '/terms-and-conditions');
     await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('"back" opens the screen before the one that is visible', async ({ page }) => {
+  test('"back" cancels the loading, and opens the screen before the visible one', async ({ page }) => {
     await page.goBack();
     await stays(page, '/', 'Strawberries');
     await page.goForward();
@@ -168,7 +166,7 @@ test.describe('while the code of a screen is loading', () => {
   });
 });
 
-test.describe('after a step back to a screen whose code is still loading', () => {
+test.describe('while “back” is loading the code of the previous screen', () => {
   let code: Promise<unknown>;
 
   test.beforeEach(async ({ page }) => {
@@ -197,18 +195,18 @@ test.describe('after a step back to a screen whose code is still loading', () =>
     await expect(page.locator('qv-specials')).toHaveCount(0);
   });
 
-  test('a second step back opens the home screen instead', async ({ page }) => {
+  test('a second “back” opens the home screen instead', async ({ page }) => {
     await page.evaluate(() => history.back());
     await expect.poll(() => address(page.url())).toBe('/');
   });
 
-  test('a link to the visible screen cancels the step back', async ({ page }) => {
+  test('a tap on a link to the visible screen cancels the “back”', async ({ page }) => {
     await clickLink(page, '/');
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
   });
 });
 
-test('submitting an empty search returns to the screen from which the shopper searched', async ({ page }) => {
+test('submitting an empty search returns to the screen where the shopper began to search', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/specials');
   await expect(page).toHaveTitle(/^Specials/);
@@ -253,7 +251,7 @@ for (const [kind, start, path, end] of [
   ['of the same kind stays there', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
   ['for shoppers is led home', '/about', '/orders-history', '/'],
 ]) {
-  test(`during the logout request, a shopper who opens a screen ${kind}`, async ({ page, demo }) => {
+  test(`a screen opened during the logout stays open unless it requires a login (${kind})`, async ({ page, demo }) => {
     await logIn(page, demo, 503);
     await page.goto(start);
     const answer = await holdRequests(page, /sessions\/session/);
@@ -298,7 +296,7 @@ test.describe('in a shop with languages in its URLs', () => {
     ['/he/specials', 'שינוי שפה', 'English', '/en/specials', /^Specials \| /],
     ['/specials', 'Change language', 'עברית', '/he/specials', /^מבצעים \| /],
   ] as const) {
-    test(`a language chosen at ${start} appears in the URL`, async ({ page }) => {
+    test(`choosing another language changes the URL (from ${start} to ${end})`, async ({ page }) => {
       await page.goto(start);
       await page.locator('app-header button:has([href="#ms-menu"])').tap();
       await page.getByText(menu).tap();
@@ -310,7 +308,7 @@ test.describe('in a shop with languages in its URLs', () => {
     });
   }
 
-  test('a screen that is loading while the language changes gets the new language in its URL', async ({ page }) => {
+  test('if the language changes while a screen is loading, the screen’s URL has the new language', async ({ page }) => {
     await page.goto('/he/specials');
     await page.locator('app-header button:has([href="#ms-menu"])').tap();
     await page.getByText('שינוי שפה').tap();
@@ -347,9 +345,7 @@ test.describe('in a shop with languages in its URLs', () => {
     await expect.poll(() => address(page.url())).toBe('/he/about');
   });
 
-  test('a URL without a language opens the shop in the retailer’s language, not in the stored language', async ({
-    page,
-  }) => {
+  test('a URL without a language opens the shop in the retailer’s language, not the stored one', async ({ page }) => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '1'));
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials \| /);

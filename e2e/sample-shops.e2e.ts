@@ -15,7 +15,7 @@ import {
   type,
 } from './shop.ts';
 
-test.describe('Green Basket', () => {
+test.describe('the sample shop Green Basket', () => {
   // Sets the back end's time to the morning, so that express delivery is available.
   test.use({ ...greenBasket, area: 101, now: new Date(new Date().setUTCHours(8, 0)) });
 
@@ -33,10 +33,10 @@ test.describe('Green Basket', () => {
     }
   });
 
-  test('keeps express delivery selected in the checkout until a day is chosen', async ({ page, demo }) => {
+  test('keeps express delivery selected in the checkout until the shopper chooses a day', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
-    // Appears once the area's slots are loaded, which tell whether there is express delivery.
+    // This button appears when the area's slots are loaded. Only then is it known whether there is express delivery.
     await expect(page.getByRole('button', { name: 'Next delivery' })).toBeVisible();
     const express = page.getByRole('button', { name: 'Express within the hour' });
     await expect(express).toBeVisible();
@@ -58,7 +58,8 @@ test.describe('Green Basket', () => {
     await expect(day).toHaveAttribute('aria-pressed', 'true');
     await expect(express).toHaveAttribute('aria-pressed', 'false');
 
-    // An express delivery counts from the time of the order. The confirmation mustn't take this for another slot.
+    // An express delivery starts when the order is placed, so its start differs from the one that was chosen. The
+    // confirmation has to show the express delivery even so.
     await express.click();
     await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -85,10 +86,10 @@ test.describe('Green Basket', () => {
   });
 });
 
-test.describe('Heron Market', () => {
+test.describe('the sample shop Heron Market', () => {
   test.use({ ...heron, area: 101 });
 
-  test('shows the loyalty club in Spanish if the shopper has chosen it', async ({ page, demo }) => {
+  test('shows the loyalty club’s screen in Spanish if the shopper has chosen Spanish', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.addInitScript(() => void (localStorage['zentaroLanguageId'] = '3'));
     await page.goto('/loyalty-club');
@@ -96,7 +97,7 @@ test.describe('Heron Market', () => {
     await expect(page.getByLabel('Correo electrónico')).toHaveValue('dana@greenbasket.example');
   });
 
-  test('accepts food stamps and a card for one order, and adds the tax', async ({ page, demo }) => {
+  test('accepts both food stamps and a card for the same order, and adds the tax', async ({ page, demo }) => {
     const { orders, shoppers } = demo.state;
     shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6161' }];
     await fillCart(page, demo);

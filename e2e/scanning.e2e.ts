@@ -42,7 +42,7 @@ test('scanning a barcode with the camera opens its product in a dialog over the 
   await expect(page).toHaveURL(/\/specials\?catalogProduct/);
 });
 
-test('closing the scanner turns the camera off, and refusing the camera opens an alert', async ({ page }) => {
+test('closing the scanner turns the camera off, and denying access to it opens an alert', async ({ page }) => {
   // The first time, the camera shows a black picture, so that no barcode is found. The second time, it is refused.
   await page.addInitScript(() => {
     const { mediaDevices } = navigator;

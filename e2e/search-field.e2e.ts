@@ -15,7 +15,7 @@ test.describe('the search field', () => {
     await page.goto('/categories');
     await page.locator('#search input').click();
     await expect(panel(page)).toContainText('Popular now');
-    // Types faster than the delay before a request, even on a busy machine, so that only “mil” is requested.
+    // The app waits a moment before each request. These letters come faster, so that it only requests “mil”.
     await page.locator('#search input').evaluate((input: HTMLInputElement) => {
       for (const text of ['m', 'mi', 'mil']) {
         input.value = text;
@@ -52,7 +52,7 @@ test.describe('the search field', () => {
   });
 
   for (const way of ['Escape', 'back']) {
-    test(`shows its suggestions unchanged after a suggested product is closed with ${way}`, async ({ page }) => {
+    test(`keeps its suggestions open after a suggested product is closed with ${way}`, async ({ page }) => {
       await page.goto('/categories');
       await page.getByRole('button', { name: 'Bakery' }).click();
       await page.locator('#search input').pressSequentially('milk', { delay: 120 });
@@ -72,7 +72,7 @@ test.describe('the search field', () => {
     });
   }
 
-  test('keeps its suggestions when adding one of them opens the dialog about the shopper’s age', async ({ page }) => {
+  test('keeps its suggestions open while the shopper confirms their age to add a wine', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();
     await page.locator('#search input').pressSequentially('wine', { delay: 120 });
@@ -93,7 +93,7 @@ test.describe('the search field', () => {
     }
   });
 
-  test('closes its suggestions on the first “back”, and leaves the screen on the next one', async ({ page }) => {
+  test('closes its suggestions on the first “back”, and only the second one leaves the screen', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();
     await page.locator('#search input').click();
@@ -111,7 +111,7 @@ test.describe('the search field', () => {
     await expect(page).toHaveURL(/categories$/);
   });
 
-  test('searches for the typed text among the products of a suggested brand', async ({ page }) => {
+  test('searches only among a brand’s products after a tap on the suggested brand', async ({ page }) => {
     const asked = collectQueries(page, /branches.\d+.products$/);
     await page.goto('/categories');
     await page.locator('#search input').click();
@@ -160,7 +160,7 @@ test.describe('the search field', () => {
     await expect(panel(page)).toBeHidden();
   });
 
-  test('lets Tab move the focus on while its suggestions are loading', async ({ page, demo }) => {
+  test('lets Tab move the focus to the next link while its suggestions are loading', async ({ page, demo }) => {
     demo.delay('/autocomplete', 2000);
     await page.goto('/categories');
     const field = page.locator('#search input');

@@ -17,7 +17,7 @@ async function logOut(page: Page): Promise<void> {
   await expect.poll(() => loggedInId(page).catch(() => 'somebody')).toBeUndefined();
 }
 
-test('a guest’s unsent message is kept after their login, but not after the logout', async ({ page }) => {
+test('the contact form keeps a guest’s message after their login, but not after their logout', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   const [name, message] = ['Full name', 'How can we help you?'].map(label => page.getByLabel(label));
   await type(name, 'Anna');
@@ -33,7 +33,7 @@ test('a guest’s unsent message is kept after their login, but not after the lo
   await expect(name).toHaveValue('');
 });
 
-test('after a logout on the screen of an order, the next shopper starts on the home screen', async ({ page, demo }) => {
+test('after a logout from an order’s screen, the next shopper starts on the home screen', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
   await logInAs(page, 'dana', 501);
@@ -47,7 +47,7 @@ test('after a logout on the screen of an order, the next shopper starts on the h
   await expect(page.getByText('Page not found')).toHaveCount(0);
 });
 
-test('if the next shopper goes “back” to the order history, it lists their own orders', async ({ page, demo }) => {
+test('“back” to the order history of the previous shopper lists the new shopper’s orders', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   const shown = page.getByRole('main').getByText(String(order.id));
   await page.goto('/');
@@ -104,7 +104,7 @@ test('the login dialog closes when the shopper logs in in another tab', async ({
   await expect(page).toHaveURL(/\/cart/);
 });
 
-test('the cart notices that the shopper has joined a club in another tab', async ({ context, page, demo, inApp }) => {
+test('after joining a club in another tab, the cart shows the cashback', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   await shopWithRice(page, demo);
   await page.goto('/cart');
@@ -122,10 +122,7 @@ test('the cart notices that the shopper has joined a club in another tab', async
   await expect(page.getByRole('main')).toContainText('You earn with the club');
 });
 
-test('the shopper’s filters and age check end with their login, and the filters return with the next login', async ({
-  page,
-  demo,
-}) => {
+test('a logout ends the shopper’s filters and age check, and a login restores the filters', async ({ page, demo }) => {
   const tools = page.locator('.tools');
   const look = async () => {
     await clickLink(page, '/search/milk');
@@ -188,7 +185,7 @@ test.describe('a shop for registered shoppers only', () => {
   });
 });
 
-test('a personal coupon asks guests to log in, and is in the cart after the login', async ({ page, demo }) => {
+test('a guest who enters a personal coupon has to log in, and then has it in the cart', async ({ page, demo }) => {
   const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
   coupon.localBarcode = 'GIFT-12345678';
   await openCartAsGuest(page);

@@ -4,10 +4,10 @@ import { expect, shopWithRice, test } from './shop.ts';
 const bar = (page: Page) => page.locator('#footer');
 const field = (page: Page) => page.getByRole('search').locator('input');
 
-test.describe('with plain search suggestions', () => {
+test.describe('if search suggestions are only texts', () => {
   test.use({ retailer: { searchAutocompleteIsActive: false } });
 
-  test('a search can be limited to specials, and emptying it returns to the previous screen', async ({ page }) => {
+  test('a search can be limited to specials, and an empty search returns to the earlier screen', async ({ page }) => {
     await page.goto('/categories');
     await bar(page).getByText('Specials').tap();
     await expect(page).toHaveURL(/\/specials$/);
@@ -92,7 +92,7 @@ test('the side menu opens screens and the login dialog, and changes the language
   expect(page.url()).not.toContain('lang=');
 });
 
-test('the side menu of a shopper with credit opens even if the account can’t be loaded', async ({ page, demo }) => {
+test('the side menu opens even if the shopper’s account can’t be loaded', async ({ page, demo }) => {
   await shopWithRice(page, demo, 502);
   await page.goto('/');
   await page.getByRole('button', { name: 'Start shopping' }).click();
@@ -111,7 +111,7 @@ const shortcut = (shortcutTo: string, name: string) => ({
   iconSvg: { selected: { en: `/favicon.svg?${name}-selected` }, unselected: { en: `/favicon.svg?${name}` } },
 });
 
-test.describe('if the retailer has configured the header and the bottom bar', () => {
+test.describe('a header and a bottom bar that the retailer has configured', () => {
   const mobileNavbarSettings = JSON.stringify({
     lastUpdated: 1,
     isEnable: { appHeader: true, appNavigationHeader: true },
@@ -131,7 +131,7 @@ test.describe('if the retailer has configured the header and the bottom bar', ()
   });
   test.use({ retailer: { mobileNavbarSettings } });
 
-  test('both contain the links, texts and icons that the retailer has chosen', async ({ page, inApp }) => {
+  test('contain the links, texts and icons that the retailer has chosen', async ({ page, inApp }) => {
     test.skip(inApp, 'In the phone app, the scanner takes the place of the cart');
     await page.goto('/');
     await expect(bar(page).getByRole('link')).toHaveText(['Start', 'Basket', 'Savings']);

@@ -70,9 +70,9 @@ export type Beside = 'device' | 'tab';
 const OTHER_AREA = 102;
 
 /**
- * Opens the shop in a second tab, or on another device of the shopper, where another area is chosen. Begins when the
- * shopper has logged in on `page`. Then shows and hides the second page every few seconds, so that the app updates it.
- * Nothing is tapped there, so the test has to end as it does without it.
+ * Opens a second tab, or a page on another device with another area. When the shopper has logged in on `page`, the
+ * second page loads the shop. From then on, it is shown and hidden every few seconds, so that the app updates it.
+ * Nothing is tapped there, so it mustn't change the result of the test.
  */
 async function openSecondPage(page: Page, demo: Demo, beside: Beside, errors: string[]) {
   const device = beside === 'device' && (await page.context().browser()!.newContext({ baseURL: demo.url }));
@@ -141,7 +141,7 @@ export async function logIn(page: Page, { state }: Demo, uid = 501, token = 'tok
   const { loyaltyClubCardId } = state.shoppers.find(({ id }) => id === uid)!;
   await page.addInitScript(
     login => {
-      // The login contains the loyalty card, because the app reloads if the shopper's account has another one.
+      // The login contains the loyalty card, because the app reloads if the shopper's account has another card.
       if (parent === window) localStorage['userLoginData'] ??= login;
     },
     JSON.stringify({ uid, token, email: '', loyaltyClubCardId }),
@@ -283,7 +283,7 @@ export const cartContents = ({ state }: Demo, only?: number) =>
       return [name, quantity, isCase ? 'cases' : (soldBy ?? 'units')].join(' ');
     });
 
-/** Clicks a link to a URL of the shop, such as a text or a banner may contain. */
+/** Adds a link to the current screen and clicks it, like a link in one of the retailer's texts or banners. */
 export async function clickLink(page: Page, address: string): Promise<void> {
   await page.locator('#main').waitFor({ state: 'attached' });
   await page.evaluate(href => {
@@ -314,7 +314,10 @@ export async function holdRequests(page: Page, url: RegExp): Promise<() => Promi
   };
 }
 
-/** Lets the next requests that calculate the cart for a slot fail. The returned function tells whether one has. */
+/**
+ * Makes the next requests that calculate the cart's prices for a slot fail. The returned function returns whether such
+ * a request has failed yet.
+ */
 export async function failPricing(page: Page, times = 1): Promise<() => boolean> {
   let lost = 0;
   await page.route(/\/carts\//, route =>

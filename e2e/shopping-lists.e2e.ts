@@ -26,10 +26,7 @@ const listContents = ({ state }: Demo, id: number) =>
       return `${product.names[2].short} ${quantity}`;
     });
 
-test('quantities can be changed on a shopping list without changing the cart, and one tap adds the list to the cart', async ({
-  page,
-  demo,
-}) => {
+test('a shopping list is changed separately from the cart, and can be added to the cart', async ({ page, demo }) => {
   await page.goto('/shop-lists');
   await page.getByRole('link', { name: 'Every week' }).click();
   const milk = row(page, 'Fresh milk 3%');
@@ -52,7 +49,7 @@ test('quantities can be changed on a shopping list without changing the cart, an
     ]);
 });
 
-test('a quantity that is changed on a shopping list just before a reload is saved', async ({ page, demo }) => {
+test('a changed quantity on a shopping list is saved even if the page reloads at once', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const milk = row(page, 'Fresh milk 3%');
   // The request for the first tap gets no response. The second change waits for it, so it isn't sent before the reload.
@@ -76,7 +73,7 @@ test('a quantity that is changed on a list while offline is saved once the netwo
   await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 2');
 });
 
-test('changing a list that was deleted elsewhere opens an alert, and then all lists', async ({ page, demo }) => {
+test('changing a list that was deleted elsewhere opens an alert, and then the other lists', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
   await expect(more).toBeVisible();
@@ -91,7 +88,7 @@ test('changing a list that was deleted elsewhere opens an alert, and then all li
   expect(demo.problems.splice(0)).toHaveLength(2);
 });
 
-test('free text that another app has put on a list can be added to the cart and removed', async ({ page, demo }) => {
+test('an entry of a list that is only a text can be added to the cart and removed', async ({ page, demo }) => {
   const { items } = demo.state.shopLists[0];
   items.push({ productId: 990001, quantity: 2, text: 'Birthday candles' });
   await page.goto('/shop-lists/1');
@@ -107,7 +104,7 @@ test('free text that another app has put on a list can be added to the cart and 
   await expect.poll(() => demo.state.shopLists[0].items.some(({ text }) => text)).toBe(false);
 });
 
-test('a product keeps its weight when a list is made from the cart and added to it again', async ({ page, demo }) => {
+test('products that are sold by weight keep their weight on a list made from the cart', async ({ page, demo }) => {
   const { weight } = productNamed(demo, 'Tomatoes');
   await page.goto('/search/tomatoes');
   const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
@@ -126,7 +123,7 @@ test('a product keeps its weight when a list is made from the cart and added to 
   await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 3 Weight']);
 });
 
-test('a new shopping list needs a name, and is deleted with its last product', async ({ page, demo }) => {
+test('creating a shopping list requires a name, and removing its last product deletes it', async ({ page, demo }) => {
   await page.goto('/');
   await clickLink(page, '/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
@@ -155,13 +152,11 @@ test('a new shopping list needs a name, and is deleted with its last product', a
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test.describe('if the cart isn’t sorted by category', () => {
+test.describe('if products on shopping lists can be ticked', () => {
+  // If the setting is true, lists are sorted like the cart, and their products have no tick boxes.
   test.use({ settings: { sortCartByCategories: false } });
 
-  test('products that were unticked on a list are still unticked after a reload, and aren’t added to the cart', async ({
-    page,
-    demo,
-  }) => {
+  test('a product that was unticked before a reload isn’t added to the cart with the list', async ({ page, demo }) => {
     await page.goto('/shop-lists/1');
     const eggs = row(page, 'Eggs').getByRole('checkbox');
     await eggs.uncheck();
@@ -173,10 +168,7 @@ test.describe('if the cart isn’t sorted by category', () => {
     expect(cartContents(demo).join()).not.toContain('Eggs');
   });
 
-  test('only ticked products of a list are added to the cart, and none while one of them needs a choice, such as its cut', async ({
-    page,
-    demo,
-  }) => {
+  test('a list isn’t added to the cart while a ticked product needs the shopper’s choice', async ({ page, demo }) => {
     const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
     demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
     await page.goto('/shop-lists/1');
@@ -195,7 +187,7 @@ test.describe('if the cart isn’t sorted by category', () => {
   });
 });
 
-test('only ticked products of the list of usual purchases are added to the cart', async ({ page, demo }) => {
+test('only the ticked products among the usual purchases are added to the cart', async ({ page, demo }) => {
   demo.fail('/smart-list', 500);
   await page.goto('/smart-list');
   const retry = page.getByRole('button', { name: 'Retry' });
@@ -217,7 +209,7 @@ test('only ticked products of the list of usual purchases are added to the cart'
   await expect(bananas).toContainText('5 in cart');
 });
 
-test('the cart doesn’t open if the shopper leaves while usual purchases are being added', async ({ page, demo }) => {
+test('after adding usual purchases, the cart doesn’t open if the shopper has gone “back”', async ({ page, demo }) => {
   await page.goto('/');
   await clickLink(page, '/smart-list');
   await row(page, 'Bananas').getByRole('checkbox').check();
@@ -264,7 +256,7 @@ test('creating a shopping list from the cart waits until the cart is loaded', as
   await expect.poll(() => listContents(demo, 3)).toEqual(['Basmati rice 10']);
 });
 
-test('the name that is being typed for a shopping list is kept when another list disappears', async ({ page }) => {
+test('typing a new name for a shopping list isn’t interrupted when another list is deleted', async ({ page }) => {
   await page.goto('/shop-lists');
   const [weekly, dinner] = [page.locator('#shopList-1'), page.locator('#shopList-2')];
   await dinner.waitFor();
@@ -278,7 +270,7 @@ test('the name that is being typed for a shopping list is kept when another list
   await expect(name).toHaveValue('Sunday');
 });
 
-test('a list’s name or comment that can’t be saved stays in its field for another try', async ({ page, demo }) => {
+test('if a list’s name or a product’s comment can’t be saved, the text stays in its field', async ({ page, demo }) => {
   demo.state.shopLists[0].items[0].comments = 'Yellow ones';
   await page.goto('/shop-lists');
   const weekly = page.locator('#shopList-1');

@@ -4,7 +4,7 @@ import { expect, holdRequests, collectQueries, test } from './shop.ts';
 const list = /branches\/\d+\/specials$/;
 const tiles = (page: Page) => page.locator('special-list :is(qv-special-tile, qv-product-tile)');
 
-test('choosing a filter while more specials are loading starts a new list', async ({ page, demo }) => {
+test('a filter that is chosen while more specials are loading applies to the whole list', async ({ page, demo }) => {
   await page.goto('/specials');
   await expect(tiles(page).first()).toBeVisible();
   const asked = collectQueries(page, list);
@@ -23,14 +23,14 @@ test('choosing a filter while more specials are loading starts a new list', asyn
   await expect(tiles(page)).toHaveCount(2);
   demo.delay('/specials', 0);
 
-  // In a URL, the word "regular" stands for this filter.
+  // In URLs, the filter "General specials" is called "regular".
   await page.goto(`/specials?filters=${encodeURIComponent('{"type":["regular"]}')}`);
   await expect(page.locator('.tools')).toContainText('General specials');
   expect(asked.at(-1)).toMatchObject({ filters: { must: { missing: ['loyaltyClubsIds'] } } });
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeVisible();
 });
 
-test('a special for one product is added from its tile, others open in a dialog', async ({ page }) => {
+test('a special for one product can be added from its tile, and other specials open a dialog', async ({ page }) => {
   await page.goto('/specials/categories/2');
   await expect(page.getByRole('heading', { name: 'Price cuts' })).toBeVisible();
   const apples = tiles(page).filter({ hasText: 'Granny Smith apples' });
@@ -73,7 +73,7 @@ test('when enough products of a special’s first group are chosen, the next gro
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('after buying enough products of a special, the shopper can add the gift', async ({ page, demo }) => {
+test('after adding enough products of a special, the shopper can add the gift', async ({ page, demo }) => {
   const { special } = demo.state.specials.find(({ special }) => /Nappies/.test(special.description!))!;
   await page.goto(`/specials?special=${special.id}`);
   const dialog = page.getByRole('dialog');
@@ -116,10 +116,7 @@ test.describe('in the older design of specials', () => {
     expect(asked).toHaveLength(count);
   });
 
-  test('in a special’s dialog, a product’s badge opens the product’s other special, and “back” returns', async ({
-    page,
-    demo,
-  }) => {
+  test('a product’s badge in a special’s dialog opens another special, and “back” returns', async ({ page, demo }) => {
     const { special } = demo.state.specials.find(({ special }) => /barbecue/.test(special.description!))!;
     await page.goto('/specials');
     await page.goto(`/specials?special=${special.id}`);
@@ -179,7 +176,7 @@ test('“Done” in a special’s dialog appears only when the products are load
   expect((await done.boundingBox())!.y).toBeLessThan(600);
 });
 
-/** Opens the home screen. After that, the code of everything else that is opened loads slowly. */
+/** Opens the home screen. From then on, each script takes a second longer to load. */
 async function openWithSlowCode(page: Page) {
   await page.setViewportSize({ width: 1280, height: 1600 });
   let isSlow = false;
@@ -196,9 +193,7 @@ async function openWithSlowCode(page: Page) {
   return { special, product };
 }
 
-test('if several specials and products are tapped before the first one opens, only the last one opens, and “back” closes it', async ({
-  page,
-}) => {
+test('after quick taps on a special and two products, only the last product opens', async ({ page }) => {
   const { special, product } = await openWithSlowCode(page);
   const name = await product.nth(1).locator('.name').textContent();
   for (const tile of [special, product.first(), product.nth(1)]) {
@@ -213,7 +208,7 @@ test('if several specials and products are tapped before the first one opens, on
   await expect(page).toHaveURL('/');
 });
 
-test('after quick taps on a product, a screen and another product, the last one opens', async ({ page }) => {
+test('after quick taps on a product, a link and another product, the last product opens', async ({ page }) => {
   const { product } = await openWithSlowCode(page);
   const name = await product.nth(1).locator('.name').textContent();
   await product.first().click({ position: { x: 40, y: 40 } });
@@ -224,7 +219,7 @@ test('after quick taps on a product, a screen and another product, the last one 
   await expect(page.getByRole('dialog')).toContainText(name!.trim());
 });
 
-test('a tag’s screen lists some specials first, then the products, then the other specials', async ({ page, demo }) => {
+test('a product tag’s screen lists a few specials, then products, and then more specials', async ({ page, demo }) => {
   for (const { special } of demo.state.specials) special.productTags = [20];
   const asked = collectQueries(page, list);
   await page.goto('/product-tags/20/products');

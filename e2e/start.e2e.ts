@@ -5,7 +5,7 @@ import { cartContents, expect, clickLink, holdRequests, collectQueries, test } f
 const notice = (page: Page) => page.getByRole('alertdialog');
 const stored = (page: Page, key: string) => page.evaluate(name => localStorage.getItem(name), key);
 
-/** Passes a link to the app, as the phone app's shell does with links of the app's own scheme. */
+/** Passes a link such as "xshopapp://cart" to the app, as the phone does when the shopper taps it anywhere. */
 const openLink = (page: Page, link: string) =>
   page.evaluate(url => (globalThis as unknown as { handleOpenURL(url: string): void }).handleOpenURL(url), link);
 
@@ -29,7 +29,7 @@ for (const { address, login, asks } of [
   { address: '/?special=5001', asks: [/\/1\/specials\/5001$/, PRODUCTS] },
   { address: '/?product=1001', asks: [/\/products\/1001$/, SPECIALS] },
 ]) {
-  test(`at ${address}${login ? ' with a login' : ''}, the app doesn’t repeat requests that index.html has already sent`, async ({
+  test(`the app doesn’t repeat requests that index.html has sent (at ${address}${login ? ', logged in' : ''})`, async ({
     page,
     demo,
     inApp,
@@ -47,7 +47,7 @@ for (const { address, login, asks } of [
   });
 }
 
-test('after an outage, “Retry” opens the product that a link names, over the home screen', async ({ page, demo }) => {
+test('after an outage, “Retry” opens the product to which the shopper’s link leads', async ({ page, demo }) => {
   demo.fail('/products/1001', 503);
   await page.goto('/?product=1001');
   await expect(notice(page)).toContainText('Something went wrong');
@@ -78,7 +78,7 @@ test('products are requested only once even if the app starts before the respons
   expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1]);
 });
 
-test('the page has the direction of the shopper’s language even before the app starts', async ({ page }) => {
+test('the page runs from right to left for Hebrew, even before the app starts', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] ??= '1'));
   await page.route(/\/main-.*\.js$/, () => undefined);
   await page.goto('/', { waitUntil: 'commit' });
@@ -91,11 +91,11 @@ test('the URL parameter “lang” sets the language', async ({ page }) => {
   expect(page.url()).toContain('lang=he');
 });
 
-test.describe('with a cookie wall', () => {
+test.describe('if shoppers have to accept or refuse cookies', () => {
   test.use({ retailer: { isCookieWallEnabled: true }, settings: { onOpenSiteAlertText: '<b>Open on Sunday</b>' } });
   const wall = (page: Page) => page.getByRole('dialog');
 
-  test('the cookie dialog opens before the retailer’s notice, and again if it was refused', async ({ page }) => {
+  test('the cookie dialog opens before the retailer’s notice, and again after a refusal', async ({ page }) => {
     await page.goto('/');
     await expect(wall(page)).toContainText('We use cookies');
     await expect(notice(page)).toHaveCount(0);
@@ -146,7 +146,7 @@ test.describe('if the page was left open over night', () => {
     ['after a search', search],
     ['with the retailer’s notice still open', (page: Page) => expect(notice(page)).toContainText('Open on Sunday')],
   ] as const) {
-    test(`${how}, it shows the new prices in the morning`, async ({ page, demo }) => {
+    test(`it shows the new prices in the morning (${how})`, async ({ page, demo }) => {
       await page.clock.install();
       await page.goto(MILK);
       await leave(page);
@@ -168,10 +168,10 @@ for (const { status, closedSiteText, text } of [
   { status: undefined, closedSiteText: '<b>Back at {{1+1}}</b>', text: 'Back at {{1+1}}' },
   { status: 3, closedSiteText: '', text: 'this service is no longer available' },
 ]) {
-  test.describe(`if the retailer has the status ${status}`, () => {
+  test.describe(`if the shop is closed with the message “${text}”`, () => {
     test.use({ retailer: { status }, settings: { closedSiteText }, area: null });
 
-    test('the shop stays closed, and links to products and recipes don’t open them', async ({ page }) => {
+    test('the message can’t be closed, and links to products and recipes don’t open them', async ({ page }) => {
       await page.goto('/?product=1001&addRecipeIngredients=304');
       await expect(notice(page)).toContainText(text);
       await page.keyboard.press('Escape');
@@ -187,7 +187,7 @@ for (const { status, closedSiteText, text } of [
 test.describe('if the shop consists only of a landing page', () => {
   test.use({ retailer: { status: 5 } });
 
-  test('every URL redirects to that page, and keeps its parameters', async ({ page }) => {
+  test('every URL redirects to the landing page, and keeps its parameters', async ({ page }) => {
     // The phone app redirects to the landing page of the web shop, which is on another host.
     const body = '<h1>The club</h1>';
     await page.route('https://*/lp/**', route => route.fulfill({ contentType: 'text/html', body }));
@@ -269,7 +269,7 @@ test('the ids in an invitation link are stored for the registration', async ({ p
 test.describe('in the phone app', () => {
   test.use({ mobileData: { appId: 'x.Shop.App' } });
 
-  test('the app asks about notifications before tracking, and they open their specials', async ({ page }) => {
+  test('the app asks permission to notify, then to track, and a notification opens its special', async ({ page }) => {
     const calls = await fakeShell(page, 'ios');
     const token = page.waitForRequest(/apptokens/);
     await page.goto('/');
@@ -290,7 +290,7 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/specials$/);
   });
 
-  test('a link of the app’s own scheme opens its screen, but not again after a reload', async ({ page }) => {
+  test('a link such as “xshopapp://specials” opens its screen, but not again after a reload', async ({ page }) => {
     await fakeShell(page);
     await page.addInitScript(() => {
       const shell = globalThis as unknown as { handleOpenURL(url: string): void };
@@ -307,7 +307,7 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/categories$/);
   });
 
-  test('the ids in an invitation link of the app’s own scheme are stored for the registration', async ({ page }) => {
+  test('the ids in an invitation such as “xshopapp://?inviteId=7” are stored for registration', async ({ page }) => {
     await fakeShell(page);
     await page.goto('/');
     await openLink(page, 'xshopapp://specials?inviteId=7&promotionId=3');
@@ -338,7 +338,7 @@ test.describe('in the phone app', () => {
     await expect.poll(calls).toContain('exit');
   });
 
-  test('a dialog that can’t be closed asks to update an app that is too old', async ({ page, demo }) => {
+  test('if the app is too old, a dialog that can’t be closed asks the shopper to update it', async ({ page, demo }) => {
     await fakeShell(page);
     demo.state.mustUpdate = true;
     await page.goto('/');
@@ -352,7 +352,7 @@ test.describe('in the phone app', () => {
   test.describe('if no area is chosen yet', () => {
     test.use({ area: null });
 
-    test('adding a first product opens the area dialog, even if the check for updates is late', async ({ page }) => {
+    test('adding the first product opens the area dialog, even if the check for updates is slow', async ({ page }) => {
       await fakeShell(page);
       const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/categories/100/products');
@@ -361,7 +361,7 @@ test.describe('in the phone app', () => {
       await expect(page.getByRole('dialog').getByRole('heading')).toHaveText('Where shall we bring it?');
     });
 
-    test('an area that is chosen during the check for updates isn’t asked for again', async ({ page, demo }) => {
+    test('the app doesn’t ask again for an area chosen during the check for updates', async ({ page, demo }) => {
       await fakeShell(page);
       const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/');

@@ -1,6 +1,6 @@
 import { expect, clickLink, logIn, shopWithRice, test } from './shop.ts';
 
-test('the second tap of a double tap on “Close” doesn’t press what was behind the dialog', async ({ page }) => {
+test('a double tap on “Close” doesn’t also tap what was behind the dialog', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/specials?externalCart=1001,12');
   const close = page.getByRole('dialog').getByLabel('Close');
@@ -37,7 +37,7 @@ test('a double tap opens a section of the account, and doesn’t close it again'
   await expect(address).toHaveAttribute('aria-expanded', 'false');
 });
 
-test('a guest who taps “My lists” and then “Specials” isn’t asked to log in', async ({ page }) => {
+test('a guest who taps “My lists” and at once “Specials” isn’t asked to log in', async ({ page }) => {
   await page.goto('/about');
   const footer = page.locator('#footer');
   await footer.getByRole('link', { name: 'Specials' }).waitFor();
@@ -48,9 +48,7 @@ test('a guest who taps “My lists” and then “Specials” isn’t asked to l
   await expect(page).toHaveURL('/specials');
 });
 
-test('a new screen gets the keyboard focus, unless the shopper has moved the focus to a field meanwhile', async ({
-  page,
-}) => {
+test('a new screen gets the keyboard focus, unless the shopper is already in a field', async ({ page }) => {
   await page.goto('/');
   await page.locator('#footer').getByRole('link', { name: 'Specials' }).click();
   await expect(page).toHaveTitle(/^Specials/);
@@ -62,7 +60,7 @@ test('a new screen gets the keyboard focus, unless the shopper has moved the foc
   await expect(search).toBeFocused();
 });
 
-test('the first banner follows the last one, and each dot shows its banner', async ({ page }) => {
+test('the banners change in a loop, and a tap on a dot shows its banner', async ({ page }) => {
   await page.clock.install();
   await page.goto('/');
   const dot = (number: number) => page.getByRole('button', { name: `Image ${number} of 3` });
@@ -117,7 +115,7 @@ test('links don’t move when the configuration arrives late', async ({ page, de
   }
 });
 
-test('Enter sends text that was typed just before, even if the phone is busy', async ({ page, demo }) => {
+test('Enter submits the text that was typed just before, even if the phone is slow', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart');
   const code = page.getByRole('textbox', { name: 'Add coupon' });

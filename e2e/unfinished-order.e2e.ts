@@ -26,10 +26,7 @@ async function leaveAndReturn(page: Page): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
 }
 
-test('an unfinished order to another city keeps its area and step, until the shopper’s stored address changes', async ({
-  page,
-  demo,
-}) => {
+test('returning to the checkout opens the same step, unless the stored address has changed', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByRole('combobox', { name: 'City' }).fill('Ramat Gan');
@@ -49,10 +46,7 @@ test('an unfinished order to another city keeps its area and step, until the sho
   await expect(page).toHaveURL(/address$/);
 });
 
-test('after steps back by the checkout’s own buttons, the browser’s “back” doesn’t return to later steps', async ({
-  page,
-  demo,
-}) => {
+test('after “Back” in the checkout, the browser’s “back” doesn’t open a later step again', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/specials');
   await clickLink(page, '/cart');
@@ -85,10 +79,7 @@ test('after steps back by the checkout’s own buttons, the browser’s “back�
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('an open checkout uses an address that was changed in another tab, and keeps what was typed into “More details”', async ({
-  page,
-  demo,
-}) => {
+test('the checkout uses an address changed in another tab, and keeps other typed details', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   const comeBack = async () => {
     const read = page.waitForResponse(/\/users\/501\?/);
@@ -112,10 +103,7 @@ test('an open checkout uses an address that was changed in another tab, and keep
   await expect(page.getByLabel('More details')).toHaveValue('Floor 9');
 });
 
-test('if the chosen slot is taken meanwhile, the checkout says so, and the shopper has to choose another one', async ({
-  page,
-  demo,
-}) => {
+test('if another shopper takes the chosen slot, the checkout asks for another one', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await nextButton(page).click();
@@ -152,7 +140,7 @@ test('if the chosen slot is taken meanwhile, the checkout says so, and the shopp
 });
 
 for (const at of ['times', 'payment']) {
-  test(`in the step “${at}”, a slot that has passed over night must be replaced`, async ({ page, demo }) => {
+  test(`the checkout asks for another slot if the chosen one has passed (open step: ${at})`, async ({ page, demo }) => {
     await page.clock.install();
     await openPaymentStep(page, demo);
     if (at === 'times') await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -169,10 +157,10 @@ for (const at of ['times', 'payment']) {
   });
 }
 
-test.describe('an order by express delivery', () => {
+test.describe('at the checkout with express delivery', () => {
   test.use({ area: 104, settings: { mobileExpressDelivery: expressDelivery(true) } });
 
-  test('asks for another slot if the express slot is full, and doesn’t offer it again', async ({ page, demo }) => {
+  test('the shopper has to choose another slot if the express slot is full', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     const express = page.getByRole('button', { name: 'Express within the hour' });
@@ -202,13 +190,10 @@ test.describe('an order by express delivery', () => {
   });
 });
 
-test.describe('an order of a guest', () => {
+test.describe('the checkout of a guest', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });
 
-  test('continues after the login, even if the page was reloaded while the login dialog was open', async ({
-    page,
-    demo,
-  }) => {
+  test('opens after the login, even if the page was reloaded with the login dialog open', async ({ page, demo }) => {
     for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
     const login = page.getByRole('dialog', { name: 'Log in or sign up' });
     await openCartAsGuest(page);
@@ -221,7 +206,7 @@ test.describe('an order of a guest', () => {
   });
 });
 
-test.describe('an order for pickup', () => {
+test.describe('the checkout for pickup', () => {
   test.use({ area: 105 });
 
   test('keeps the chosen pickup point after a reload', async ({ page, demo }) => {

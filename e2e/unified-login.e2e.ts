@@ -31,7 +31,7 @@ async function acceptTerms(page: Page): Promise<void> {
   for (const box of await login(page).locator('.check [name]').all()) await box.check();
 }
 
-test('a guest who registers at the checkout is registered only once, and continues there', async ({ page, demo }) => {
+test('a double tap on “Sign up” registers a guest only once, and the checkout continues', async ({ page, demo }) => {
   for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
   await openCartAsGuest(page);
   await tapCheckout(page, login(page));
@@ -86,7 +86,7 @@ test('a shopper who isn’t in the club yet has to join it during the login', as
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
-test('a one-time code opens the registration, unless several shoppers share the phone', async ({ page, demo }) => {
+test('after a one-time code, a new shopper can register, unless the phone number is shared', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   // A number that is copied from the phone's contacts may contain invisible characters.
   await requestCode(page, '\u202a+1 (734) 555-0142\u202c');
@@ -111,10 +111,7 @@ test('a one-time code opens the registration, unless several shoppers share the 
   await expect(popup).toContainText('03-555-0142');
 });
 
-test('a one-time code is checked only once, even if the shopper taps “Continue” while the login is still in progress', async ({
-  page,
-  demo,
-}) => {
+test('a one-time code is checked only once, even if the shopper also taps “Continue”', async ({ page, demo }) => {
   await openCartAsGuest(page);
   await tapCheckout(page, login(page));
   await requestCode(page, '0505550101');
@@ -146,7 +143,7 @@ test.describe('if several shoppers may share a phone number', () => {
   });
 });
 
-test('the third wrong code returns to the start of the login dialog, and “Back” closes it', async ({ page, demo }) => {
+test('after the third wrong code, the login dialog starts again, and “Back” closes it', async ({ page, demo }) => {
   await page.goto('/');
   await page.goto('/?loginOrRegister=1');
   await requestCode(page, '0505550101');
@@ -169,7 +166,7 @@ test('the third wrong code returns to the start of the login dialog, and “Back
   await expect(login(page)).toHaveCount(0);
 });
 
-test('a forgotten password can be replaced by one of at most 30 characters', async ({ page, demo }) => {
+test('a forgotten password can be replaced by a new one of at most 30 characters', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await press(page, 'Forgot your password?');
   await expect(login(page)).toHaveCount(0);

@@ -60,19 +60,19 @@ test.describe('the link in an activation e-mail', () => {
     ['office', 'Your account is verified', 'Log in'],
     ['used', 'You may already have an account', 'Log in'],
   ]) {
-    test(`with the code "${code}" opens the dialog “${title}”`, async ({ page }) => {
+    test(`opens the dialog “${title}” (code in the link: ${code})`, async ({ page }) => {
       await page.goto(`/?emailVerification=${code}`);
       await expect(dialog(page, new RegExp(title))).toBeVisible();
       await press(page, button);
       await expect(page).toHaveURL(/\?loginOrRegister=1$/);
-      // "Back" doesn't use the link again.
+      // "Back" doesn't open the link's dialog again.
       await page.goBack();
       await expect(page).toHaveURL(/\/$/);
       await expect(page.getByRole('dialog')).toHaveCount(0);
     });
   }
 
-  test('isn’t used again by “back” after its dialog was closed with Escape', async ({ page }) => {
+  test('doesn’t open its dialog again if the shopper closes the dialog and goes “back”', async ({ page }) => {
     await page.goto('/specials');
     await page.goto('/?emailVerification=welcome');
     await dialog(page, /You have successfully registered/).waitFor();
@@ -82,7 +82,7 @@ test.describe('the link in an activation e-mail', () => {
     await expect(page).toHaveURL(/\/specials$/);
   });
 
-  test('offers to send a new link if it is too old', async ({ page }) => {
+  test('opens a dialog that can send a new link if the old one has expired', async ({ page }) => {
     await page.goto('/?emailVerification=old');
     await press(page, 'Send a new link');
     await expect(dialog(page, /Sent successfully/)).toContainText('valid for 30 minutes');
@@ -91,14 +91,14 @@ test.describe('the link in an activation e-mail', () => {
     await expect(page).toHaveURL(/\/$/);
   });
 
-  test('opens no dialog if it has no code', async ({ page }) => {
+  test('opens no dialog if the link contains no code', async ({ page }) => {
     await page.goto('/?emailVerification=');
     await expect(page.getByRole('heading', { name: 'This week’s specials' })).toBeVisible();
     await expect(page.getByRole('dialog')).toHaveCount(0);
   });
 });
 
-test('an invited shopper has to confirm their phone number, and can register then', async ({ page }) => {
+test('an invited shopper can register after confirming their phone number', async ({ page }) => {
   await page.goto('/?invitedUser=friend');
   await expect(dialog(page, /Please verify your identity/)).toContainText('050-*****99');
   const phone = page.getByLabel('Phone number');

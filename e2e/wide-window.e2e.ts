@@ -2,7 +2,7 @@ import { expect, nextButton, shopWithRice, test, openPaymentStep, type } from '.
 
 test.use({ viewport: { width: 1280, height: 800 }, isMobile: false });
 
-test('a wide window has the navigation, a single link to the cart and the login at its top', async ({ page }) => {
+test('a wide window has the navigation, the cart and the login at its top', async ({ page }) => {
   await page.goto('/');
   const entries = page.locator('#footer');
   await expect(entries.getByRole('link')).toHaveText(['Home', 'Specials', 'All products', 'My lists']);
@@ -27,10 +27,7 @@ test('a row has as many products as fit into the screen or the dialog', async ({
   expect(await columns('[role=dialog]')).toBe(3);
 });
 
-test('in a wide window, the ordered products and “Next” are beside the form of the checkout', async ({
-  page,
-  demo,
-}) => {
+test('in a wide window, the checkout’s form has the products and “Next” beside it', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!;
   const [cart] = demo.state.carts.values();
@@ -51,10 +48,7 @@ test('in a wide window, the ordered products and “Next” are beside the form 
   await expect(rice).toBeHidden();
 });
 
-test('in a low window, “Next” stays visible beside an order with many products and a gift card', async ({
-  page,
-  demo,
-}) => {
+test('in a low window, the checkout’s “Next” stays visible even if the order is long', async ({ page, demo }) => {
   const { products, shoppers, carts } = demo.state;
   await page.setViewportSize({ width: 1280, height: 560 });
   shoppers.find(({ id }) => id === 501)!.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true }];

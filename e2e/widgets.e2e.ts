@@ -23,7 +23,7 @@ async function openWidgets(page: Page, dir: 'ltr' | 'rtl' = 'ltr', more = ''): P
   await page.goto(`http://widgets/?dir=${dir}${more}`);
 }
 
-/** Drags a finger over an element, step by step, and lifts it after a pause. */
+/** Drags a finger over an element, step by step, and lifts the finger after a pause. */
 async function drag(page: Page, on: Locator, x: number, y = 0): Promise<void> {
   await on.scrollIntoViewIfNeeded();
   const box = (await on.boundingBox())!;
@@ -52,7 +52,7 @@ test('if there is no suggestion for an address, a button offers to find it on th
   await expect(field).toHaveValue('Nowhere');
 });
 
-test('a suggestion is chosen by arrow keys or a tap, otherwise Enter keeps the typed text', async ({ page }) => {
+test('a suggestion can be chosen with the arrow keys or a tap, and Escape keeps the typed text', async ({ page }) => {
   await openWidgets(page);
   const field = page.getByRole('combobox', { name: 'City' });
   const list = page.getByRole('listbox', { name: 'Cities' });
@@ -115,13 +115,13 @@ for (const [dir, side] of [
   ['ltr', -1],
   ['rtl', 1],
 ] as const) {
-  test(`a delivery day can be chosen by a tap or a swipe (${dir})`, async ({ page }) => {
+  test(`a delivery day can be chosen by a tap or a swipe (text direction: ${dir})`, async ({ page }) => {
     await openWidgets(page, dir);
     const picker = page.locator('slot-picker');
     const row = picker.locator('.days');
     const slots = picker.locator('.slot');
     const chosen = page.locator('#days output');
-    // The first free slot is selected: the first day has no slots, and the first one of the second day is disabled.
+    // The first free slot is selected: the first day has no slots, and the first slot of the second day is disabled.
     await expect(chosen).toHaveText('2026-03-02T10:00Z');
     await slots.nth(2).tap();
     await slots.first().tap();
@@ -152,7 +152,7 @@ for (const [dir, side] of [
   });
 }
 
-test('express delivery is offered before the days, and not among the slots of its day', async ({ page }) => {
+test('express delivery has a button of its own, and isn’t among the slots of its day', async ({ page }) => {
   await openWidgets(page, 'rtl', '&express');
   const chosen = page.locator('#days output');
   await page.getByRole('button', { name: 'Express' }).tap();
@@ -162,7 +162,7 @@ test('express delivery is offered before the days, and not among the slots of it
   await expect(page.locator('slot-picker .slot')).toHaveText([/08:00/, /12:00/]);
 });
 
-test('a typed quantity above the maximum stays in its field until the shopper leaves it', async ({ page }) => {
+test('a typed quantity above the maximum is corrected only when the shopper leaves its field', async ({ page }) => {
   await openWidgets(page);
   const numbers = page.locator('#numbers');
   const box = numbers.getByRole('textbox', { name: 'quantity' });
@@ -215,7 +215,7 @@ test('a code with one box for each digit can be typed, pasted, deleted and set b
   await expect(boxes.nth(4)).toHaveValue('');
 });
 
-test('a password is visible only while its eye is held, and valid only if it is repeated', async ({ page }) => {
+test('a password is visible only while the eye button is held, and has to be typed twice', async ({ page }) => {
   await openWidgets(page);
   const password = page.locator('input[name=password]');
   const valid = page.locator('#passwords output');
@@ -234,7 +234,7 @@ test('a password is visible only while its eye is held, and valid only if it is 
   await expect(eye).toHaveCount(0);
 });
 
-test('a swipe uncovers “Delete”, a tapped tag shows its name, and Tab passes through a panel', async ({ page }) => {
+test('a swipe uncovers “Delete”, a tap shows a tag’s name, and Tab enters and leaves a panel', async ({ page }) => {
   await openWidgets(page);
   const row = page.getByText('Milk, 1 litre');
   const remove = page.getByRole('button', { name: 'Delete' });
@@ -285,7 +285,7 @@ test('long lists only draw the rows near the visible part', async ({ page }) => 
   expect(await products.evaluate(each => each.scrollHeight)).toBe(height);
 });
 
-test('barcodes are drawn, broken pictures replaced, and elements out of view noticed', async ({ page }) => {
+test('barcodes are drawn, broken pictures are replaced, and scrolling out of view is noticed', async ({ page }) => {
   await openWidgets(page);
   const barcode = page.getByAltText('7290000066318');
   await expect(barcode).toHaveJSProperty('complete', true);
@@ -299,7 +299,7 @@ test('barcodes are drawn, broken pictures replaced, and elements out of view not
   await expect(video.locator('output')).not.toHaveText('0');
 });
 
-test('the button below a long text sticks to the screen until its own place is visible', async ({ page }) => {
+test('a button below a long text stays on the screen until the shopper scrolls to its place', async ({ page }) => {
   await openWidgets(page);
   const product = page.locator('#sticky .product');
   const button = product.getByRole('button');
@@ -310,7 +310,7 @@ test('the button below a long text sticks to the screen until its own place is v
   await expect(product).not.toHaveClass(/sticky-actions/);
 });
 
-test('outlines of areas can be found by city, drawn on the map and deleted', async ({ page }) => {
+test('the outline of an area can be found by its city, drawn on the map, and deleted', async ({ page }) => {
   const ring = [
     [34.98, 31.99],
     [35.02, 31.99],

@@ -29,10 +29,7 @@ test.describe('a visitor without an area', () => {
     await expect(page.locator('#my-cart')).toContainText('1');
   });
 
-  test('loses only the product just added when closing the area dialog, not those of another device', async ({
-    page,
-    demo,
-  }) => {
+  test('loses only the product that was added last when closing the area dialog', async ({ page, demo }) => {
     delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
     await shopWithRice(page, demo);
     await page.goto('/categories/100/products');
@@ -53,10 +50,7 @@ test.describe('a visitor without an area', () => {
     ['its “Close” button', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
     ['a tap outside', (page: Page) => page.mouse.click(200, 20)],
   ] as const) {
-    test(`keeps the area that was found, and the added product, when closing the dialog with ${way}`, async ({
-      page,
-      demo,
-    }) => {
+    test(`keeps the found area and the added product after closing the dialog with ${way}`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
       await page.getByRole('button', { name: /^Add/ }).first().click();
       await type(page.locator('#area'), 'Tel Aviv', 40);
@@ -73,7 +67,7 @@ test.describe('a visitor without an area', () => {
   test.describe('with a mouse', () => {
     test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
 
-    test('finds the area field focused, and it doesn’t move when its list opens', async ({ page }) => {
+    test('can type the area at once, and the field doesn’t move when its list opens', async ({ page }) => {
       await page.emulateMedia({ reducedMotion: 'reduce' });
       await page.goto('/');
       await page.getByRole('button', { name: 'Choose your delivery area' }).click();
@@ -93,7 +87,7 @@ test.describe('a visitor without an area', () => {
       await expect(field).toHaveCount(0);
     });
 
-    test('finds the field focused when changing the area, and again after “Back” in the dialog', async ({ page }) => {
+    test('can type at once in the dialog for changing the area, and after “Back” there', async ({ page }) => {
       const dialog = await openAreaDialog(page);
       await expect(page.locator('#area')).toBeFocused();
       await page.locator('#area').fill('Nesher');
@@ -104,10 +98,7 @@ test.describe('a visitor without an area', () => {
     });
   });
 
-  test('can choose the area on the home screen before adding a product, by any town in the area', async ({
-    page,
-    demo,
-  }) => {
+  test('can choose an area on the home screen by the name of any town in it', async ({ page, demo }) => {
     demo.fail('/retailers/1', 500);
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
@@ -186,7 +177,7 @@ test.describe('a visitor without an area', () => {
       mobileData: { multiRetailers: { is: true, retailers } },
     });
 
-    test('can look for pickup and for delivery', async ({ page }) => {
+    test('can switch between pickup and delivery', async ({ page }) => {
       await page.goto('/');
       const dialog = page.locator('qv-dialog-container');
       await dialog.getByRole('tab', { name: 'Pickup' }).click();
@@ -201,7 +192,7 @@ test.describe('a visitor without an area', () => {
   test.describe('in a shop that asks for the area on entry', () => {
     test.use({ settings: { chooseAreaOnEnterSite: true } });
 
-    test('is asked for the area before a link opens a screen that needs a branch', async ({ page }) => {
+    test('has to choose an area before a link opens a category', async ({ page }) => {
       await page.goto('/categories/100/products');
       await page.locator('#area').fill('Haifa');
       await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();
