@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { basename, extname } from 'node:path';
-import { material } from '../scripts/material.mjs';
+import { drawMaterialSymbol } from '../scripts/material.mjs';
 import { GREEN } from './data/pictures.ts';
 import { type Routes, maybe, record, text } from './forms.ts';
 
@@ -38,7 +38,7 @@ const voucher = svg(
 const welcome = svg(
   195,
   70,
-  `<rect width="195" height="70" fill="${GREEN}1a"/><g transform="translate(79 16) scale(1.6)" fill="${GREEN}">${material('celebration')}</g>`,
+  `<rect width="195" height="70" fill="${GREEN}1a"/><g transform="translate(79 16) scale(1.6)" fill="${GREEN}">${drawMaterialSymbol('celebration')}</g>`,
 );
 
 /** Adds the routes of the host with the pictures for all shops. */
@@ -105,5 +105,5 @@ export function videoRoutes(server: Routes): void {
 
 function drawSharedPicture(file: string): string | undefined {
   const drawing = drawings[file];
-  return drawing && svg(24, 24, `<g fill="${drawing[1]}">${material(drawing[0])}</g>`);
+  return drawing && svg(24, 24, `<g fill="${drawing[1]}">${drawMaterialSymbol(drawing[0])}</g>`);
 }

@@ -8,7 +8,7 @@ import { gzipSync } from 'node:zlib';
 import { type Browser, type ConsoleMessage, type Page, chromium } from '@playwright/test';
 import { buildSync } from 'esbuild';
 import { startDemo } from '../demo/server.ts';
-import { bundle } from './bundle.mjs';
+import { buildShop } from './bundle.mjs';
 import { benchCart } from './bench-cart.ts';
 import { findChromium } from './chromium.mjs';
 import { Timed, readMetrics, medianTime, printResult, printTime, openSlowPage, timed } from './slow-page.ts';
@@ -165,7 +165,7 @@ async function benchPricing(browser: Browser, count: number): Promise<void> {
   printTime(`${count} lines priced again`, medianTime(runs));
 }
 
-bundle();
+buildShop();
 const demo = await startDemo();
 const browser = await chromium.launch({ executablePath: findChromium() });
 // Warms up the demo server with a request, because the server of a real shop has always answered others before.

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { bundle, firstLoad } from './bundle.mjs';
+import { buildShop, filesOfFirstLoad } from './bundle.mjs';
 import { readRetailerOrExit } from './retailer-file.ts';
 import { buildInformation, fillStartPage } from './start-page.mjs';
 
@@ -22,11 +22,11 @@ if (name === 'shop') {
 }
 const target = `dist/${name}`;
 
-bundle();
+buildShop();
 rmSync(target, { recursive: true, force: true });
 cpSync('dist/shop', target, { recursive: true });
 const page = readFileSync('dist/shop/index.html', 'utf8');
-const first = firstLoad();
+const first = filesOfFirstLoad();
 const weight = first.reduce((sum, name) => sum + gzipSync(readFileSync(`dist/shop/${name}`)).length / 1000, 0);
 if (!first.length || weight > FIRST_LOAD_KB) {
   console.error(`The first load weighs ${Math.round(weight)} KB; ${FIRST_LOAD_KB} are allowed.`);

@@ -1,2 +1,2 @@
-export function bundle(): void;
-export function firstLoad(): string[];
+export function buildShop(): void;
+export function filesOfFirstLoad(): string[];

@@ -12,7 +12,7 @@ const LIKELY = ['search', 'categories', 'category-products', 'cart-screen'];
  * Builds the shop into dist/shop. The first load becomes one script instead of some seventy. Beware: the build removes
  * calls such as `decodeURI(text)` if their result isn't used, even if the code relies on their exceptions.
  */
-export function bundle() {
+export function buildShop() {
   execFileSync('npx', ['ng', 'build', '--stats-json'], {
     stdio: 'inherit',
     shell: process.platform === 'win32',
@@ -20,14 +20,14 @@ export function bundle() {
   });
   const stats = JSON.parse(readFileSync('dist/shop/stats.json', 'utf8'));
   rmSync('dist/shop/stats.json');
-  fetchPartsAgain();
-  appendFileSync('dist/shop/3rdpartylicenses.txt', licensesOfLooks());
-  writeFileSync('dist/shop/later.json', JSON.stringify(filesForLater(stats)));
-  const first = () => firstLoad().map(name => `dist/shop/${name}`);
+  retryDeferredImports();
+  appendFileSync('dist/shop/3rdpartylicenses.txt', licensesOfFontAndPictures());
+  writeFileSync('dist/shop/later.json', JSON.stringify(filesToPreload(stats)));
+  const first = () => filesOfFirstLoad().map(name => `dist/shop/${name}`);
   first()
     .filter(file => file.endsWith('.js'))
-    .forEach(packAgain);
-  nameByContent();
+    .forEach(minifyAgain);
+  renameScriptsByContent();
   // Compresses the files of the first load in advance, for web servers that can send such files.
   for (const file of first()) writeFileSync(`${file}.br`, brotliCompressSync(readFileSync(file)));
 }
@@ -35,7 +35,7 @@ export function bundle() {
 /**
  * Minifies a script once more, which makes it 5% smaller. That takes seconds, so it is done only for the first load.
  */
-function packAgain(file) {
+function minifyAgain(file) {
   // Doesn't inline functions into their callers, because they would be created again at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };
   writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress }).code);
@@ -50,7 +50,7 @@ const hash = text => createHash('sha256').update(text).digest('base64url').slice
  * one, which contains the names of all others, so nearly all names change with every line of code. Here the others
  * import "main.js" instead, and an import map in the page says which file that is.
  */
-function nameByContent() {
+function renameScriptsByContent() {
   const isScript = name => name.match(SCRIPT)?.[0] === name;
   const read = name => readFileSync(`dist/shop/${name}`, 'utf8');
   const scripts = new Map(
@@ -64,30 +64,30 @@ function nameByContent() {
     const named = (text.match(SCRIPT) ?? []).filter(each => scripts.has(each) && each !== main);
     parts.set(name, { own: hash(text.replace(SCRIPT, each => (scripts.has(each) ? '' : each))), named });
   }
-  const contentOf = (name, seen = new Set()) => {
+  const hashesOf = (name, seen = new Set()) => {
     if (seen.has(name)) return '';
     seen.add(name);
     const { own, named } = parts.get(name);
-    return own + named.map(each => contentOf(each, seen)).join('');
+    return own + named.map(each => hashesOf(each, seen)).join('');
   };
   const names = new Map(
-    [...scripts.keys()].map(name => [name, name.replace(/.{8}\.js$/, `${hash(contentOf(name))}.js`)]),
+    [...scripts.keys()].map(name => [name, name.replace(/.{8}\.js$/, `${hash(hashesOf(name))}.js`)]),
   );
-  const renamed = text => text.replace(SCRIPT, each => names.get(each) ?? each);
+  const withNewNames = text => text.replace(SCRIPT, each => names.get(each) ?? each);
   for (const name of scripts.keys()) rmSync(`dist/shop/${name}`);
   for (const [name, text] of scripts) {
-    writeFileSync(`dist/shop/${names.get(name)}`, renamed(text.replaceAll(main, 'main.js')));
+    writeFileSync(`dist/shop/${names.get(name)}`, withNewNames(text.replaceAll(main, 'main.js')));
   }
-  writeFileSync('dist/shop/later.json', renamed(read('later.json')));
+  writeFileSync('dist/shop/later.json', withNewNames(read('later.json')));
   const map = `<script type="importmap">{"imports":{"./main.js":"./${names.get(main)}"}}</script>`;
-  writeFileSync('dist/shop/index.html', renamed(read('index.html')).replace('<!--data-->', `${map}$&`));
+  writeFileSync('dist/shop/index.html', withNewNames(read('index.html')).replace('<!--data-->', `${map}$&`));
 }
 
 /**
  * Returns the licenses of the font, the icons and the emoji in the pictures. Angular lists only the licenses of
  * scripts.
  */
-function licensesOfLooks() {
+function licensesOfFontAndPictures() {
   const read = file => readFileSync(`node_modules/${file}`, 'utf8');
   const entry = (name, license, text) => `Package: ${name}\nLicense: "${license}"\n\n${text}\n\n${'-'.repeat(80)}\n`;
   const drawings = ['@iconify-json/material-symbols', '@iconify-json/fluent-emoji'].map(name => {
@@ -102,7 +102,7 @@ function licensesOfLooks() {
  * Makes the `@defer` blocks of templates load their code by `fetchPart` (`src/app/frame/fetch-part.ts`), which retries
  * until it succeeds.
  */
-function fetchPartsAgain() {
+function retryDeferredImports() {
   let parts = 0;
   for (const file of readdirSync('dist/shop').filter(name => name.endsWith('.js'))) {
     const script = readFileSync(`dist/shop/${file}`, 'utf8');
@@ -116,7 +116,7 @@ function fetchPartsAgain() {
 }
 
 /** Returns the names of the scripts and styles that load before the shop appears. */
-export function firstLoad() {
+export function filesOfFirstLoad() {
   const page = readFileSync('dist/shop/index.html', 'utf8');
   return [...new Set([...page.matchAll(/(?:src|href)="([^"]+\.(?:js|css))"/g)].map(([, name]) => name))];
 }
@@ -143,7 +143,7 @@ const LINKED = [
  * Returns the files of the screens that aren't in the first load. The app preloads the `likely` ones first, then the
  * `others`. The start page preloads the `linked` ones, which are listed by the names in `LINKED`.
  */
-function filesForLater({ inputs, outputs }) {
+function filesToPreload({ inputs, outputs }) {
   const isImported = ({ kind }) => kind === 'dynamic-import';
   const [main] = Object.keys(outputs).filter(file => outputs[file].entryPoint === 'src/main.ts');
   const screens = Object.keys(inputs)

@@ -9,10 +9,10 @@ export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return names.flatMap(name => folders.map(folder => join(folder, name))).find(runs);
+  return names.flatMap(name => folders.map(folder => join(folder, name))).find(isExecutable);
 }
 
-function runs(file) {
+function isExecutable(file) {
   try {
     accessSync(file, constants.X_OK);
     return true;

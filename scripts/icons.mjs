@@ -4,7 +4,7 @@
  * nothing, and fails if the files are out of date.
  */
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { material } from './material.mjs';
+import { drawMaterialSymbol } from './material.mjs';
 
 /** Icons of the first screen, which are part of the start page. All others load once the first screen is visible. */
 const FIRST = {
@@ -121,28 +121,29 @@ const seal = (content = '') => {
   });
   return `<path d="M12 22.6${points.join('')}z"/>${content}`;
 };
-const word = (text, size) =>
+const wordInSeal = (text, size) =>
   seal(
     `<text x="12" y="${12 + size * 0.36}" text-anchor="middle" font-size="${size}" font-weight="700" fill="#fff">${text}</text>`,
   );
-const inSeal = name => seal(`<g fill="#fff" transform="translate(5.4 5.4) scale(.55)">${material(name)}</g>`);
+const symbolInSeal = name =>
+  seal(`<g fill="#fff" transform="translate(5.4 5.4) scale(.55)">${drawMaterialSymbol(name)}</g>`);
 const letter =
   '<path d="M13.5 21v-8h2.7l.4-3.1h-3.1V8c0-.9.3-1.5 1.6-1.5h1.6V3.7q-.9-.1-2.3-.1c-2.4 0-4 1.4-4 4v2.3H7.7V13h2.7v8z"/>';
 
 const OWN = {
-  'qv-icons-sale': word('SALE', 6),
-  'qv-icons-sale-he': word('מבצע', 6),
-  'qv-icons-club': word('CLUB', 6),
-  'qv-icons-club-he': word('מועדון', 5),
-  'qv-icons-discount-sale': inSeal('percent'),
+  'qv-icons-sale': wordInSeal('SALE', 6),
+  'qv-icons-sale-he': wordInSeal('מבצע', 6),
+  'qv-icons-club': wordInSeal('CLUB', 6),
+  'qv-icons-club-he': wordInSeal('מועדון', 5),
+  'qv-icons-discount-sale': symbolInSeal('percent'),
   'qv-icons-background-sale': seal(),
-  'qv-icons-gift-sale': inSeal('redeem'),
+  'qv-icons-gift-sale': symbolInSeal('redeem'),
   'qv-icons-facebook': letter,
   'qv-icons-facebook-v2': letter,
 };
 
-function draw(name) {
-  const drawing = material(name);
+function drawSymbol(name) {
+  const drawing = drawMaterialSymbol(name);
   return DIRECTED.test(name) ? `<g class="directed">${drawing}</g>` : drawing;
 }
 
@@ -152,7 +153,7 @@ const named = new Set(
     .flatMap(file => readFileSync(`src/${file}`, 'utf8').match(/(?<![\w-])ms-[a-z0-9-]+/g) ?? []),
 );
 
-const drawAll = table => Object.entries(table).map(([id, name]) => [id, draw(name)]);
+const drawSymbols = table => Object.entries(table).map(([id, name]) => [id, drawSymbol(name)]);
 const sprite = symbols =>
   `<svg xmlns="http://www.w3.org/2000/svg" hidden>\n${symbols
     .sort(([a], [b]) => (a < b ? -1 : 1))
@@ -160,11 +161,11 @@ const sprite = symbols =>
     .join('')}</svg>\n`;
 
 const files = {
-  'first.svg': sprite(drawAll(FIRST)),
+  'first.svg': sprite(drawSymbols(FIRST)),
   'symbols.svg': sprite([
-    ...drawAll(REST),
+    ...drawSymbols(REST),
     ...Object.entries(OWN),
-    ...[...named].filter(name => !FIRST[name]).map(name => [name, draw(name.slice(3))]),
+    ...[...named].filter(name => !FIRST[name]).map(name => [name, drawSymbol(name.slice(3))]),
   ]),
 };
 for (const [file, text] of Object.entries(files)) {

@@ -1,1 +1,1 @@
-export function material(name: string): string;
+export function drawMaterialSymbol(name: string): string;

@@ -5,7 +5,7 @@ const { icons, aliases } = JSON.parse(readFileSync('node_modules/@iconify-json/m
 /**
  * Returns the drawing of a Material symbol: the filled form if the name ends with "-fill", or else the outlined one.
  */
-export function material(name) {
+export function drawMaterialSymbol(name) {
   const base = name.replace(/-fill$/, '');
   const names = base === name ? [`${base}-outline-rounded`, `${base}-rounded`] : [`${base}-rounded`];
   const found = names.map(each => icons[each] ?? icons[aliases?.[each]?.parent]).find(Boolean);

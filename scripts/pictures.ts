@@ -9,7 +9,7 @@ import { dirname } from 'node:path';
 import { chromium } from '@playwright/test';
 import { findChromium } from './chromium.mjs';
 import type {} from '../src/app/frame/mobile-data.ts';
-import { material } from './material.mjs';
+import { drawMaterialSymbol } from './material.mjs';
 
 Object.assign(globalThis, { location: { origin: 'public' } });
 const { IMAGES_PATHS } = await import('../src/app/frame/images.ts');
@@ -66,7 +66,7 @@ for (const [key, path] of Object.entries(IMAGES_PATHS)) {
   const drawing = more.length
     ? drawPoster([name, colour, ...more])
     : fill
-      ? svg(size, key === 'MISSING_ICON' ? '-8 -8 40 40' : '0 0 24 24', material(name), `fill="${fill}"`)
+      ? svg(size, key === 'MISSING_ICON' ? '-8 -8 40 40' : '0 0 24 24', drawMaterialSymbol(name), `fill="${fill}"`)
       : svg(size, '0 0 32 32', emoji[name].body);
   mkdirSync(dirname(path), { recursive: true });
   if (path.endsWith('.svg')) {

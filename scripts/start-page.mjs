@@ -29,16 +29,16 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const texts = readdirSync(shop).find(file => file.startsWith(`${culture}-`));
   const { translations: table } = JSON.parse(readFileSync(new URL(`${culture}.json`, translations), 'utf8'));
   const { linked } = JSON.parse(readFileSync(new URL('../dist/shop/later.json', import.meta.url), 'utf8'));
-  const translated = value => text(table[value.toLowerCase()] ?? value);
+  const translated = value => escapeHtml(table[value.toLowerCase()] ?? value);
   const color = /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754';
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
     hub: mobileData.hubRetailer ? 'hub-child' : '',
-    title: text(title),
-    currency: text(mobileData.currencySymbol ?? ''),
+    title: escapeHtml(title),
+    currency: escapeHtml(mobileData.currencySymbol ?? ''),
     color,
-    ink: readable(color),
+    ink: darkenUntilReadable(color),
     icons: readFileSync(icons, 'utf8'),
     offline: translated('No Internet connection'),
     advice: translated('Please enable Internet connection and retry'),
@@ -47,8 +47,8 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
     first: `<script>${firstRequests}</script>`,
     data: [
       ...(texts ? [`<link rel="modulepreload" href="${texts}" />`] : []),
-      ...Object.entries({ mobileData, build, linked }).map(([name, value]) => block(name, value)),
-      ...Object.entries(blocks).map(([name, value]) => block(name, value)),
+      ...Object.entries({ mobileData, build, linked }).map(([name, value]) => globalAsScript(name, value)),
+      ...Object.entries(blocks).map(([name, value]) => globalAsScript(name, value)),
     ].join('\n    '),
   };
   return page.replace(styles, '').replace(/<!--(\w+)-->|%(\w+)%/g, (all, place, name) => values[place ?? name] ?? all);
@@ -66,7 +66,7 @@ export function buildInformation(release) {
 }
 
 /** Returns the colour, or a darker shade of it if white text on it would be hard to read. */
-function readable(color) {
+function darkenUntilReadable(color) {
   const channels = color.match(/[\da-f]{2}/gi).map(digits => parseInt(digits, 16));
   const shades = [1, 0.87, 0.75, 0.6, 0.45].map(share => channels.map(channel => Math.floor(share * channel)));
   const shade = shades.find(each => 1.05 / (luminance(each) + 0.05) >= 4.5) ?? shades.at(-1);
@@ -78,7 +78,7 @@ function luminance(channels) {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-const text = value => value.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
+const escapeHtml = value => value.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
 
-const block = (name, value) =>
+const globalAsScript = (name, value) =>
   `<script>(window.qv = window.qv || {}).${name} = ${JSON.stringify(value).replace(/</g, '\\u003c')};</script>`;

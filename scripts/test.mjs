@@ -2,7 +2,7 @@
 // then the tests one after another.
 import { spawn } from 'node:child_process';
 
-const run = (step, stdio) =>
+const runStep = (step, stdio) =>
   new Promise(done => {
     console.log(`== ${step}`);
     const child = spawn('npm', ['run', '--silent', step], { stdio, shell: process.platform === 'win32' });
@@ -11,12 +11,14 @@ const run = (step, stdio) =>
     child.on('close', status => done({ step, status, output }));
   });
 
-function check({ step, status, output }) {
+function exitIfFailed({ step, status, output }) {
   if (output) console.log(`\n== ${step} says\n${output}`);
   if (status === 0) return;
   console.error(`\n${step} failed`);
   process.exit(status ?? 1);
 }
 
-(await Promise.all(['lint', 'types', 'build'].map(step => run(step, ['ignore', 'pipe', 'pipe'])))).forEach(check);
-for (const step of ['demo', 'unit', 'e2e']) check(await run(step, 'inherit'));
+(await Promise.all(['lint', 'types', 'build'].map(step => runStep(step, ['ignore', 'pipe', 'pipe'])))).forEach(
+  exitIfFailed,
+);
+for (const step of ['demo', 'unit', 'e2e']) exitIfFailed(await runStep(step, 'inherit'));
