@@ -5,14 +5,14 @@ import { expect, clickLink, holdRequests, nextButton, shopWithRice, test, openPa
 /** Requests whose response arrives only after the shopper has opened another screen. Guests have no `uid`. */
 const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (page: Page) => Promise<void> }[] = [
   {
-    name: 'for an unknown order',
+    name: 'an unknown order',
     uid: 501,
     path: '/cart/checkout/finish/999',
     request: /\/orders\/999\?/,
     ask: page => page.locator('checkout-finish').waitFor(),
   },
   {
-    name: 'to an earlier login',
+    name: 'an earlier login',
     path: '/?loginOrRegister=1&loginDialogRetState=app.cart',
     request: /\/sessions\b/,
     async ask(page) {
@@ -25,7 +25,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
     },
   },
   {
-    name: 'for the shopping lists',
+    name: 'the shopping lists',
     uid: 501,
     path: '/orders-history',
     request: /\/shopLists\?/,
@@ -35,7 +35,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
     },
   },
   {
-    name: 'for the history of points',
+    name: 'the history of points',
     uid: 504,
     path: '/premium-loyalty-club?loyaltyClubDriverId=3',
     request: /\/_lastTransactions\?/,

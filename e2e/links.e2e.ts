@@ -80,20 +80,20 @@ const SIGN_ON = 'loginOrRegister=1&id=504&token=new';
 const ORDERS = '/orders-history';
 
 const visits: Record<string, Visit> = {
-  'for a visitor without an area': {
+  'for a visitor who has to choose an area first': {
     at: asking,
     asked: ['area'],
     address: `/${PASSWORD}`,
     leadsTo: `/forgotten-password${PASSWORD.replace('@', '%40')}`,
     shows: 'main [name=password]',
   },
-  'for a guest without an area, with a link that requires a login': {
+  'for a guest who has to choose an area and log in first': {
     at: asking,
     asked: ['area', 'login'],
     address: ORDERS,
     shows: 'qv-orders-history',
   },
-  'for a shopper who pays for the change of an order, without being asked for an area': {
+  'for a shopper who pays for a changed order, without having to choose an area': {
     at: asking,
     who: 'yael',
     asked: ['order', 'login'],
@@ -115,7 +115,7 @@ const visits: Record<string, Visit> = {
     leadsTo: ORDERS,
     shows: 'qv-orders-history',
   },
-  'in a shop for members only, for a shopper who is logged in at the retailer’s own page': {
+  'in a shop for members only, after a login on the retailer’s own page': {
     at: { retailer: { status: 1, ...ownLogin } },
     address: '/specials',
     shows: 'qv-special-tile',
@@ -127,7 +127,7 @@ const visits: Record<string, Visit> = {
     leadsTo: '/?recipe=301',
     shows: '[role=dialog] h1, [role=dialog] h2',
   },
-  'in a shop that opens with an alert, if the page reloads during the alert': {
+  'in a shop that opens with an alert, during which the page reloads': {
     at: withNews,
     asked: ['reload', 'notice', 'login'],
     address: ORDERS,
@@ -154,7 +154,7 @@ const visits: Record<string, Visit> = {
     leadsTo: '/cart',
     shows: 'main',
   },
-  'after a login on the retailer’s own page, with a link to a screen for shoppers': {
+  'after a login on the retailer’s own page, with a link that requires a login': {
     at: {},
     address: `/shop-lists?${SIGN_ON}`,
     leadsTo: '/shop-lists',

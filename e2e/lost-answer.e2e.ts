@@ -109,11 +109,11 @@ test('leaving the checkout while the order is being sent doesn’t cancel the or
 });
 
 for (const [where, reload] of [
-  ['the home screen', (page: Page) => page.goto('/')],
-  ['the summary', (page: Page) => page.reload()],
+  ['at the home screen', (page: Page) => page.goto('/')],
+  ['at the summary', (page: Page) => page.reload()],
 ] as const) {
   test(`an order whose response was lost is confirmed after a reload (${where})`, async ({ page, demo, beside }) => {
-    test.skip(beside === 'tab', 'The tab that looks first shows it');
+    test.skip(beside === 'tab', 'The other tab may find and confirm the order first');
     const before = await openSummary(page, demo);
     await loseOrderResponse(page);
     await placeOrderButton(page).click();

@@ -3,7 +3,7 @@ import { expect, shopWithRice, test } from './shop.ts';
 
 test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
-const notInApp = 'The phone app has the phone’s own map';
+const notInApp = 'The phone app uses the map of the phone';
 
 const screen = '/cart/checkout/delivery/map?from=app.home';
 

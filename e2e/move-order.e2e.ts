@@ -160,8 +160,8 @@ test('an order isn’t moved to a new slot if another device has just updated it
 });
 
 for (const [name, leave] of [
-  ['closes the list of slots', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
-  ['goes back from the list of slots', (page: Page) => page.goBack()],
+  ['with “Close”', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
+  ['with “back”', (page: Page) => page.goBack()],
 ] as const) {
   test(`leaving the list of slots keeps the order and the cart unchanged (${name})`, async ({ page, demo }) => {
     const { order, before } = await openSlotsOfOrder(page, demo);
