@@ -65,7 +65,7 @@ test('a tapped link still opens if the page reloads at that moment for a new loy
   await expect(page.locator('home-block').first()).toBeVisible();
 });
 
-test('leaving a list before the configuration is loaded causes no error', async ({ page }) => {
+test('leaving the specials before the configuration is loaded causes no error', async ({ page }) => {
   const answer = await holdRequests(page, /\/configuration/);
   await page.goto('/specials');
   await page.locator('qv-specials').waitFor();
@@ -247,9 +247,9 @@ test('after a logout, "back" skips the screens that require a login', async ({ p
 });
 
 for (const [kind, start, path, end] of [
-  ['for guests, too, stays there', '/about', '/specials', '/specials'],
-  ['of the same kind stays there', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
-  ['for shoppers is led home', '/about', '/orders-history', '/'],
+  ['the specials', '/about', '/specials', '/specials'],
+  ['another category', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
+  ['the order history', '/about', '/orders-history', '/'],
 ]) {
   test(`a screen opened during the logout stays open unless it requires a login (${kind})`, async ({ page, demo }) => {
     await logIn(page, demo, 503);

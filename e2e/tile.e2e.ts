@@ -47,7 +47,7 @@ test('a dialog appears if a quantity exceeds the limit for heavy products', asyn
   await expect.poll(() => cartContents(demo)).toContain('Mineral water, six large bottles 8 units');
 });
 
-test('only one tile at a time has a stepper, and a product that needs a choice only opens', async ({ page, demo }) => {
+test('only one tile at a time shows “+” and “−”, and a product with options has “Open”', async ({ page, demo }) => {
   const withChoice = demo.state.products.find(({ productProperties }) => productProperties)!;
   withChoice.names[2].short = 'Milk of your choice';
   await page.goto('/search/milk');
@@ -82,10 +82,7 @@ test('a tile’s badge explains the special, and a tap elsewhere only closes the
   expect(cartContents(demo)).toEqual([]);
 });
 
-test('a product that is in stock again can be added from its tile, even if the cart still shows it as out of stock', async ({
-  page,
-  demo,
-}) => {
+test('a product can be added as soon as it is in stock again, even if the cart is outdated', async ({ page, demo }) => {
   const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
   await shopWithRice(page, demo);
   branch.isOutOfStock = true;
@@ -106,14 +103,14 @@ test('on a narrow phone, a tile shortens the brand, but not the contents of the 
   expect(await contents.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
 });
 
-test.describe('a tap on a label that covers a picture opens the product or special:', () => {
+test.describe('a label on the picture of a product or special', () => {
   test.use({ settings: { enablePersonalReplacement: false } });
   for (const [what, address, opened] of [
     ['img.tag', '/search/milk', /catalogProduct=/],
     ['out-of-stock', '/search/milk', /catalogProduct=/],
     ['qv-promotion', '/specials', /special=/],
   ] as const)
-    test(what, async ({ page, demo }) => {
+    test(`opens the product or special when tapped (${what})`, async ({ page, demo }) => {
       for (const { branch } of demo.state.products) branch.isOutOfStock = true;
       await page.goto(address);
       await page.locator('qv-product-tile, qv-special-tile').locator(what).first().click({ force: true });
@@ -124,9 +121,7 @@ test.describe('a tap on a label that covers a picture opens the product or speci
     });
 });
 
-test('the reminder of a special doesn’t cover the special’s badge, and is missing in search suggestions', async ({
-  page,
-}) => {
+test('“See what’s in the offer” doesn’t cover a special’s badge, and isn’t in search suggestions', async ({ page }) => {
   await page.goto('/search/chocolate');
   const reminders = page.getByRole('button', { name: "See what's in the offer" });
   await page.getByRole('button', { name: 'Add Milk chocolate', exact: true }).click();
@@ -161,7 +156,7 @@ test('a click with Ctrl (on a Mac, Command) opens a product in a new tab', async
   await expect(page).toHaveURL(/\/search\/milk$/);
 });
 
-test('in search suggestions, the stepper doesn’t cover the product’s name', async ({ page }) => {
+test('in search suggestions, “+” and “−” don’t cover the product’s name', async ({ page }) => {
   await page.goto('/');
   await page.locator('#search input').click();
   await page.locator('#search input').pressSequentially('cherry');
@@ -179,10 +174,7 @@ test('a button that gets the keyboard focus doesn’t scroll its tile’s conten
   expect(await milk.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 });
 
-test('after a reload, a long list returns to the position where the shopper was, even if it loads slowly', async ({
-  page,
-  demo,
-}) => {
+test('a reload returns to the same position in a long list, even if the list loads slowly', async ({ page, demo }) => {
   await page.goto('/search/a');
   const main = page.locator('#main');
   await expect(async () => {
