@@ -51,7 +51,8 @@ test.describe('the sample shop Green Basket', () => {
     await expect(express).toHaveAttribute('aria-pressed', 'true');
 
     // If the shopper chooses a day instead, that day is still selected when they return.
-    const day = page.locator('slot-picker .day').nth(1);
+    // There are no deliveries on Saturdays.
+    const day = page.locator('slot-picker .day:not(.disabled)').nth(1);
     await day.click();
     await page.getByRole('button', { name: 'Back', exact: true }).click();
     await nextButton(page).click();
