@@ -322,7 +322,7 @@ function placeOrder(state: State, { shopper, cart, branch, area, slot, body }: B
   chargeOfficeAccount(shopper, order, rest);
   closeSlotIfFull(state, order, slot);
   const goods = content.lines.filter(({ type }) => type === 1);
-  for (const { productId, quantity = 0 } of goods) takeStock(state, productId!, quantity);
+  for (const { productId, quantity = 0 } of goods) reduceStock(state, productId!, quantity);
   return order;
 }
 
@@ -362,7 +362,7 @@ export function closeSlotIfFull({ orders, takenSlots }: State, { branchAreaId }:
   if (slot && orders.filter(hasSameSlot).length >= SLOT_HOLDS) takenSlots.add(slot.id);
 }
 
-function takeStock({ products, sold }: State, productId: number, quantity: number): void {
+function reduceStock({ products, sold }: State, productId: number, quantity: number): void {
   const all = (sold.get(productId) ?? 0) + quantity;
   sold.set(productId, all);
   const product = products.find(each => each.productId === productId)!;

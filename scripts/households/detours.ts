@@ -89,7 +89,7 @@ const hasStored = ({ page }: Device, key: string, value: number | boolean) =>
  * checkout, and if the shopper has chosen the other branch. It mustn't if only a link or the neighbour has chosen that
  * branch.
  */
-export async function usesOtherBranch(device: Device): Promise<boolean> {
+export async function mayRemoveUnsold(device: Device): Promise<boolean> {
   if (device.path.startsWith('/cart/checkout')) return true;
   const isChosen = !device.isBorrowed && (await hasStored(device, 'zentaroIsAreaChosen', true));
   return isChosen && hasStored(device, 'zentaroBranchId', OTHER_BRANCH);

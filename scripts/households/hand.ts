@@ -1,6 +1,6 @@
 import type { BrowserContext, FrameLocator, Locator, Page } from '@playwright/test';
 import { type Device, nothing, collapseSpaces, sleep } from './device.ts';
-import { ELSEWHERE, chooseHomeArea, returnToHomeArea, detours, usesOtherBranch, isAreaDialogOpen } from './detours.ts';
+import { ELSEWHERE, chooseHomeArea, returnToHomeArea, detours, mayRemoveUnsold, isAreaDialogOpen } from './detours.ts';
 import { NEIGHBOUR } from './held.ts';
 import { type Household, NEW, type Press } from './household.ts';
 import { isLoggedIn, isUsedBy, logIn, logOut, readLogin, clearStorage, logOutOther } from './logins.ts';
@@ -61,9 +61,9 @@ export class Hand {
     kill: device => this.changeCartAndKill(device),
     shut: async device => {
       await this.changeCartAndKill(device);
-      await this.hideAllAndSleep();
+      await this.hideAllAndSkipTime();
     },
-    sleep: () => this.hideAllAndSleep(),
+    sleep: () => this.hideAllAndSkipTime(),
     wait: async () => undefined,
     ...detours,
   };
@@ -78,7 +78,7 @@ export class Hand {
 
   async doNextAct(device: Device): Promise<void> {
     const { acts, random } = this.tools;
-    await this.prepareDevice(device);
+    await this.reopenAndLogIn(device);
     if (device.isOffline && this.tools.count() >= device.onlineAt) await this.goOnline(device);
     if (await this.answerDialog(device)) return;
     if (!device.plan.length) device.plan = acts ? [this.pickRandom(acts)] : makeRandomPlan(random);
@@ -101,7 +101,7 @@ export class Hand {
     const isClosed = this.tools.random() < 0.3;
     this.tools.tell(isClosed ? 'opens the app' : 'is looked at', device);
     await (isClosed ? device.page.close() : device.setVisible(false));
-    await this.prepareDevice(device);
+    await this.reopenAndLogIn(device);
     await device.waitUntilIdle();
   }
 
@@ -112,7 +112,7 @@ export class Hand {
   async bringAllUpToDate(): Promise<void> {
     const { devices } = this.household;
     for (const device of devices) {
-      await this.prepareDevice(device);
+      await this.reopenAndLogIn(device);
       if (device.isOffline) await this.goOnline(device);
     }
     for (const times of [1, 2, 3, 4]) {
@@ -134,7 +134,7 @@ export class Hand {
 
   private async refreshCart(device: Device): Promise<void> {
     // Logs in again if the device was offline, and has learned only now that its login has expired.
-    await this.prepareDevice(device);
+    await this.reopenAndLogIn(device);
     // Answers the dialogs before another screen opens, because the shop names the products that are gone only once.
     await this.answerAllDialogs(device);
     for (const address of ['/', '/cart']) {
@@ -201,7 +201,7 @@ export class Hand {
       (/will be cleared/.test(text) && /^edit/i.test(name)) || (/^clear cart/i.test(text) && /^yes/i.test(name));
     if (isCleared) household.recordPossibleLoss(device);
     // The shop removes products that can't be delivered by express, or that the newly chosen branch doesn't sell.
-    const isGone = /no longer on sale/.test(text) && (await usesOtherBranch(device));
+    const isGone = /no longer on sale/.test(text) && (await mayRemoveUnsold(device));
     if (isGone || /^(remove|confirm and switch)/i.test(name)) {
       household.recordPossibleLoss(
         device,
@@ -400,27 +400,27 @@ export class Hand {
    * Changes the cart. Records that the change may not have been sent, because something else happens right afterwards
    * (`next` describes it).
    */
-  private async changeCartUnsent(device: Device, next: string): Promise<void> {
+  private async changeCartJustBefore(device: Device, next: string): Promise<void> {
     await this.acts[this.pickRandom(['add', 'more', 'more', 'less'])](device);
     await sleep(this.tools.random() * 500);
     this.tools.tell(next, device);
-    for (const each of this.household.tabsOf(device)) this.household.wants.recordKill(each);
+    for (const each of this.household.tabsOf(device)) this.household.wants.recordInterruption(each);
   }
 
   private async changeCartAndKill(device: Device): Promise<void> {
-    await this.changeCartUnsent(device, 'is killed');
+    await this.changeCartJustBefore(device, 'is killed');
     await device.page.close();
   }
 
   /** Changes the cart, and ends the login at the back end right after that. */
   private async changeCartAndExpire(device: Device): Promise<void> {
-    await this.changeCartUnsent(device, 'has a login that has expired');
+    await this.changeCartJustBefore(device, 'has a login that has expired');
     const { token } = await readLogin(device);
     this.household.sessions.delete(token!);
   }
 
   private async changeCartAndLend(device: Device): Promise<void> {
-    await this.changeCartUnsent(device, 'is lent to the neighbour');
+    await this.changeCartJustBefore(device, 'is lent to the neighbour');
     if (device.isOffline) await this.goOnline(device);
     await this.openNeighboursCart(device);
   }
@@ -439,7 +439,7 @@ export class Hand {
   }
 
   /** Hides all devices and advances the simulated time. Each device gets the new time when it is used again. */
-  private async hideAllAndSleep(): Promise<void> {
+  private async hideAllAndSkipTime(): Promise<void> {
     const { devices } = this.household;
     const [name, ms] = this.pickRandom(Object.entries(NIGHTS));
     for (const device of devices) if (!device.page.isClosed()) await device.setVisible(false);
@@ -447,7 +447,7 @@ export class Hand {
     this.tools.tell(`and all others sleep for ${name}`, devices[0]);
   }
 
-  private async prepareDevice(device: Device): Promise<void> {
+  private async reopenAndLogIn(device: Device): Promise<void> {
     const { context, page } = device;
     const { ahead } = this.household;
     const late = ahead - (this.ahead.get(context) ?? 0);

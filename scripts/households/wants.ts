@@ -47,7 +47,7 @@ export class Wants {
   }
 
   /** Records that the app on a device was killed or interrupted, so that its latest changes may not have been sent. */
-  recordKill(device: object): void {
+  recordInterruption(device: object): void {
     for (const change of this.changesOn(device)) if (change.at > this.now() - ON_ITS_WAY) change.sentAt = Infinity;
   }
 

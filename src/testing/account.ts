@@ -8,7 +8,7 @@ import { MDesign } from '../app/frame/dialogs/m-design';
 import { Reload } from '../app/frame/reload';
 
 /** Creates the `Session` of a guest on a new device, with mocks for the rest of the app. Turns on fake timers. */
-export function createAccount() {
+export function createGuestSession() {
   vi.useFakeTimers();
   localStorage.clear();
   sessionStorage.clear();

@@ -63,7 +63,7 @@ export class AfterLogin {
    * Closes the dialog, asks the shopper to verify the phone number if necessary, and opens the screen. If the shopper
    * still has to join the retailer's loyalty club, opens the club's screen instead.
    */
-  closeAndLeadOn(leadsTo: LeadsTo): Promise<void> {
+  closeAndOpenNext(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
     return (dialog.leadingOn = this.closeVerifyAndOpenNext(leadsTo).finally(() => (dialog.leadingOn = undefined)));
   }

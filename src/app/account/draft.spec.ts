@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
-import { createAccount } from '../../testing/account';
+import { createGuestSession } from '../../testing/account';
 import { dropDraft, restoreAndKeepDraft } from './draft';
 import type { Session } from './session';
 
-let account: ReturnType<typeof createAccount>;
-beforeEach(() => void (account = createAccount()));
+let account: ReturnType<typeof createGuestSession>;
+beforeEach(() => void (account = createGuestSession()));
 afterEach(() => void vi.useRealTimers());
 
 /** Types a text into a form and switches to another tab, which stores the draft. */

@@ -21,18 +21,18 @@ export class OrganizationCheck {
   private running?: Promise<void>;
 
   constructor() {
-    inject(Events).on('login', () => void quietly(this.check()));
+    inject(Events).on('login', () => void quietly(this.greetOrLogOutShopper()));
   }
 
   /**
    * Checks the shopper's organisation. Settles when the shopper has closed the resulting dialog, if any. Calls in the
    * meantime wait for the same check.
    */
-  check(): Promise<void> {
-    return (this.running ??= this.greetOrLogOut().finally(() => (this.running = undefined)));
+  greetOrLogOutShopper(): Promise<void> {
+    return (this.running ??= this.runCheck().finally(() => (this.running = undefined)));
   }
 
-  private async greetOrLogOut(): Promise<void> {
+  private async runCheck(): Promise<void> {
     if (!this.session.getUserLoginData()) return;
     const settings = await this.user.getUserSettings();
     // The shopper's account couldn't be loaded, so nothing is known about the organisation.

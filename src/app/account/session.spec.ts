@@ -1,13 +1,13 @@
 import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
-import { createAccount } from '../../testing/account';
+import { createGuestSession } from '../../testing/account';
 import { Events } from '../frame/events';
 import { onDevice } from '../frame/kept';
 import { LOGIN_WITH_OTP_OPTIONS, ORGANIZATION_TYPES } from './enums';
 import { Session } from './session';
 
-let account: ReturnType<typeof createAccount>;
-beforeEach(() => void (account = createAccount()));
+let account: ReturnType<typeof createGuestSession>;
+beforeEach(() => void (account = createGuestSession()));
 afterEach(() => void vi.useRealTimers());
 
 describe('logging in', () => {
@@ -177,7 +177,7 @@ it.each([
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
   session.expireLogin();
-  onDevice.clear(onDevice.keysOf('returning'));
+  onDevice.clearExcept(onDevice.keysOf('returning'));
   request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
   await session.login('somebody@shop.example', 'secret');
   expect(localStorage.getItem('newAddress')).toBe(left);

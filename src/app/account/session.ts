@@ -122,7 +122,7 @@ export class Session {
 
   constructor() {
     // If the shopper has logged out in another tab, removes what this tab has stored for them.
-    if ((inTab.getItem('logouts') ?? '') !== this.logoutCount) this.clearTab();
+    if ((inTab.getItem('logouts') ?? '') !== this.logoutCount) this.clearTabStorage();
     // Reloads this tab if its shopper has logged out in another tab. Otherwise, the next shopper's account could get
     // what this tab saves.
     const reloadIfLoggedOut = (hasEnded = false) => {
@@ -388,13 +388,13 @@ export class Session {
     const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
     if ((answer?.success && !hasGoneOn) || requiresLogin(transition?.to() ?? current)) this.state.go('app.home');
     onDevice.setItem('logouts', String(Number(this.logoutCount) + 1));
-    this.clearTab();
+    this.clearTabStorage();
     this.clearAndEmitLogout('guest');
     if (isLinked) this.reloader.endLinkedLogin();
   }
 
   /** Removes the shopper's data from this tab, also what they had entered as a guest. */
-  private clearTab(): void {
+  private clearTabStorage(): void {
     inTab.removeOwnedBy('shopper', 'returning', 'guest');
     inTab.setItem('logouts', this.logoutCount);
   }

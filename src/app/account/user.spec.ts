@@ -1,16 +1,16 @@
 import { TestBed } from '@angular/core/testing';
-import { createAccount } from '../../testing/account';
+import { createGuestSession } from '../../testing/account';
 import { Events } from '../frame/events';
 import { POLICY_ENFORCEMENT_MODES } from './enums';
 import { Session } from './session';
 import { User } from './user';
 
-let account: ReturnType<typeof createAccount>;
+let account: ReturnType<typeof createGuestSession>;
 let session: Session;
 let user: User;
 
 beforeEach(() => {
-  account = createAccount();
+  account = createGuestSession();
   session = TestBed.inject(Session);
   user = TestBed.inject(User);
 });

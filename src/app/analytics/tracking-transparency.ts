@@ -73,7 +73,7 @@ export class TrackingTransparency {
   }
 
   /** Stores on the device which cookies the shopper has accepted. */
-  storeCookies(cookies: CookieCategories): void {
+  storeAcceptedCookies(cookies: CookieCategories): void {
     const accepted = Object.entries(cookies).filter(([, isOn]) => isOn);
     this.consent.setApprovedCookies({
       ...Object.fromEntries(accepted),
@@ -133,7 +133,7 @@ export class TrackingTransparency {
   private async applyPermission(find: () => Promise<TrackingPermission>): Promise<void> {
     const { isTrackingAllowed, cookies } = await find().catch(() => REFUSED);
     if (isTrackingAllowed === false) this.consent.setApprovedCookies(null);
-    else if (cookies) this.storeCookies(cookies);
+    else if (cookies) this.storeAcceptedCookies(cookies);
     this.isTrackingAllowed = isTrackingAllowed;
   }
 

@@ -42,7 +42,7 @@ export class ChooseAreaDialog {
    * shipment.
    */
   show({ area, ...options }: ChooseAreaOptions = {}): Promise<void> | undefined {
-    const queryAreaName = this.destination.takeParam('hubChildrenSearchText');
+    const queryAreaName = this.destination.readAndRemoveParam('hubChildrenSearchText');
     if (this.edit.isOn) return this.rejectDuringEdit();
     if (this.isPresent || this.destination.isAtOrGoingTo('app.shipment-tracking')) return undefined;
     this.isPresent = true;

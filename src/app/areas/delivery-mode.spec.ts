@@ -4,7 +4,7 @@ import type { Area } from '../frame/config/types';
 import { PermanentFilters } from '../product/permanent-filters';
 import { ChosenArea, storedAreaId } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
-import { findExpressArea } from './next-slot';
+import { findAreaPerMode } from './next-slot';
 
 const scheduled = { id: 10, name: 'Slow' } as Area;
 const express = { id: 11, name: 'Fast' } as Area;
@@ -100,7 +100,7 @@ it('after express delivery, the shopper returns to the area or pickup point wher
     return { areas: ids.map(id => ({ id, deliveryTypeId: type, times: { localDelivery: {} } })) };
   });
   const find = (all: unknown[] = answers) =>
-    findExpressArea(all as never, storedAreaId(), delivery.areaIdBeforeExpress).scheduled;
+    findAreaPerMode(all as never, storedAreaId(), delivery.areaIdBeforeExpress).scheduled;
   // While the shopper is at a pickup point, the response contains only that point.
   const alone = [answers[0], { id: 10, deliveryTypeId: 2 }];
   delivery.applyFoundAreas({ scheduled: find(alone), express, isExpressSupported: true });

@@ -77,12 +77,12 @@ export class ExpressDelivery {
 
   /** Switches to express delivery if the cart fits, or if the shopper agrees to change it. Otherwise returns false. */
   async switchToExpress(): Promise<boolean> {
-    if (!(await this.askToFitCart())) return false;
+    if (!(await this.askAndFitCart())) return false;
     this.delivery.setModeAndArea(DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY);
     return true;
   }
 
-  private async askToFitCart(): Promise<boolean> {
+  private async askAndFitCart(): Promise<boolean> {
     const isConfirmed = await askAndFit(this.cart, this.mDesign, true);
     if (isConfirmed !== undefined) return isConfirmed;
     const { isActive, itemLimitExceededWarning } = productLimit();

@@ -92,7 +92,7 @@ const hasNoSlots = (answer?: AreaTimes) =>
  * before express delivery. `isExpressSupported` is undefined if the responses don't say whether express delivery is
  * available.
  */
-export function findExpressArea([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
+export function findAreaPerMode([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;
   let express: AreaOfTimes | null = null;
   let isExpressSupported: boolean | undefined;

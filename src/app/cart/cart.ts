@@ -21,7 +21,7 @@ import {
   ebtEligibleAmounts,
   isEbtEligible,
   uniqueOrderLines,
-  remainingPayment,
+  extraPaymentAfterEdit,
 } from './ebt';
 import { AddOptions } from './events';
 import { Fees } from './fees';
@@ -377,7 +377,7 @@ export class Cart {
 
   /** Returns what remains to be paid for the order being edited. */
   getRemainingPayment(order?: Order | null): RemainingPayment {
-    return remainingPayment(order, Object.values(this.lines), this.total);
+    return extraPaymentAfterEdit(order, Object.values(this.lines), this.total);
   }
 
   readonly sortCartByCategories = sortCartByCategories;
@@ -409,7 +409,7 @@ export class Cart {
   ): Promise<IrrelevantSalesResult | null> {
     if (!time) return null;
     const { IrrelevantSales } = await loadOrAlert(this.injector, () => import('./irrelevant-sales'));
-    return this.injector.get(IrrelevantSales).findUnavailable(time, order);
+    return this.injector.get(IrrelevantSales).repriceAndFindUnavailable(time, order);
   }
 
   setIrreSalesData(data: IrrelevantSalesResult | null): void {

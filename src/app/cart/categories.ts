@@ -54,8 +54,8 @@ export function sortCartByCategories<L extends Grouped>(
 
 /** Sorts lines by subcategory, so that similar products are next to each other. */
 function bySubcategory(a: Grouped, b: Grouped): number {
-  const shelf = ({ product }: Grouped) => product?.family?.categories?.[1]?.id;
-  return shelf(a)! - shelf(b)! || 0;
+  const subcategoryId = ({ product }: Grouped) => product?.family?.categories?.[1]?.id;
+  return subcategoryId(a)! - subcategoryId(b)! || 0;
 }
 
 /** Returns the groups as a list: first those in the category tree, in its order, then the others. */

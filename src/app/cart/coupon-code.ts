@@ -44,7 +44,7 @@ export class CouponCode {
     const { timesEmptied } = sync;
     try {
       if (isPersonalCode(code) && !(await this.ensureLogin(code))) return undefined;
-      const product = await this.findCoupon(code);
+      const product = await this.findAndAssignCoupon(code);
       if (timesEmptied !== sync.timesEmptied) return 'refused';
       const { isCouponPriceZero } = this.config.retailer!;
       const line = { product, type: CART_LINE_TYPES.COUPON, isCouponPriceZero: String(isCouponPriceZero) };
@@ -79,7 +79,7 @@ export class CouponCode {
    * Returns the coupon with this code. If the code is personal, assigns the coupon to the shopper's account. Rejects if
    * there is no coupon for this shopper.
    */
-  private async findCoupon(code: string): Promise<Product> {
+  private async findAndAssignCoupon(code: string): Promise<Product> {
     // The back end only accepts the exact capitalization, but phones capitalize words by themselves.
     for (const each of new Set([code, code.toUpperCase(), code.toLowerCase()])) {
       const coupon = isPersonalCode(each) ? await this.assignToShopper(each) : await this.searchGeneralCoupon(each);
@@ -92,8 +92,8 @@ export class CouponCode {
   private async assignToShopper(uniqueCode: string): Promise<Product | undefined> {
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };
-    // A refusal means that the back end doesn't know the code in this capitalization. `findCoupon` then tries another
-    // one.
+    // A refusal means that the back end doesn't know the code in this capitalization. `findAndAssignCoupon` then tries
+    // another one.
     const coupons = await this.api.request<Product[]>(request, { hideError: true }).catch(failure => {
       if (isOutage(failure)) throw failure;
     });

@@ -1,6 +1,6 @@
 import { product } from '../../testing/cart';
 import type { Order } from '../orders/types';
-import { ebtEligibleAmounts, remainingPayment } from './ebt';
+import { ebtEligibleAmounts, extraPaymentAfterEdit } from './ebt';
 import type { Product } from '../product/product';
 import { emptyTotals } from './totals';
 import type { CartLine } from './types';
@@ -32,7 +32,7 @@ describe('the remaining payment for an edited order that was charged 100', () =>
     [110, [line(110)], { total: 10, ebt: { snap: -4, cash: -12 } }],
     [90, [], { total: 0, ebt: { snap: 0, cash: 0 } }],
   ])('is the difference, but at least 0, if the order costs %d now', (finalPriceWithTax, lines, expected) => {
-    expect(remainingPayment(order, lines, { ...emptyTotals(), finalPriceWithTax })).toEqual(expected);
-    expect(remainingPayment(null, lines, emptyTotals()).total).toBe(0);
+    expect(extraPaymentAfterEdit(order, lines, { ...emptyTotals(), finalPriceWithTax })).toEqual(expected);
+    expect(extraPaymentAfterEdit(null, lines, emptyTotals()).total).toBe(0);
   });
 });

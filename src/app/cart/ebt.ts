@@ -49,7 +49,7 @@ export const ebtEligibleAmounts = (lines: Line[]): EbtEligible => ({
 });
 
 function amounts(lines: Line[]): EbtAmounts {
-  const form = (name: keyof Sums, value: (line: Line) => number | undefined) => {
+  const amountsFor = (name: keyof Sums, value: (line: Line) => number | undefined) => {
     const sum = (some: Line[]) =>
       some.reduce((all, line) => all + roundCurrency(value(line) || (line as OrderLine).totalPrice || 0), 0);
     const eligible = roundCurrency(sum(lines));
@@ -65,12 +65,12 @@ function amounts(lines: Line[]): EbtAmounts {
     };
   };
   return {
-    ...form('WithTax', line => line.finalPriceWithTaxForEbtEligibility),
-    ...form('WithoutTax', line => line.finalPriceWithoutTax),
+    ...amountsFor('WithTax', line => line.finalPriceWithTaxForEbtEligibility),
+    ...amountsFor('WithoutTax', line => line.finalPriceWithoutTax),
   } as EbtAmounts;
 }
 
-export function remainingPayment(
+export function extraPaymentAfterEdit(
   order: Order | null | undefined,
   lines: CartLine[],
   total: CartTotals,

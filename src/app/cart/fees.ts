@@ -74,11 +74,13 @@ export class Fees {
     const { currentFees, expectedFees } = this;
     if (!expectedFees) return false;
     const isSame = (one: FeeLine, other: FeeLine) =>
-      one.type === other.type && one.quantity === other.quantity && this.feeProduct(one) === this.feeProduct(other);
+      one.type === other.type &&
+      one.quantity === other.quantity &&
+      this.resolveFeeProductId(one) === this.resolveFeeProductId(other);
     const wrong = currentFees.filter(line => !expectedFees.some(each => isSame(each, line)));
     const missing = expectedFees.filter(line => !currentFees.some(each => isSame(each, line)));
     if (!wrong.length && !missing.length) return false;
-    const products = String(expectedFees.map(line => this.feeProduct(line)));
+    const products = String(expectedFees.map(line => this.resolveFeeProductId(line)));
     if (products !== this.last.products) this.last = { products, tries: 0 };
     if (this.last.tries++ >= MOST_TRIES) return true;
     void this.cart.removeLines(wrong, true);
@@ -142,7 +144,7 @@ export class Fees {
     return this.held.all.filter(isFee);
   }
 
-  private feeProduct({ product: { id }, areaId }: FeeLine): number | string {
+  private resolveFeeProductId({ product: { id }, areaId }: FeeLine): number | string {
     const area = id === ANY_DELIVERY && this.chosen.branch?.areas?.find(each => each.id === areaId);
     return (area && area.deliveryProduct_Id) || id;
   }

@@ -65,7 +65,7 @@ export class IrrelevantSales {
    * Returns null if there is nothing to tell the shopper. May change the date for which the server prices the cart, and
    * doesn't change it back.
    */
-  async findUnavailable(
+  async repriceAndFindUnavailable(
     time: DeliveryTime,
     order: { id?: number; timePlaced?: string },
   ): Promise<IrrelevantSalesResult | null> {
@@ -92,7 +92,7 @@ export class IrrelevantSales {
 
     const [special, coupon] = await Promise.all([
       atCheckout ? this.requestOrderSpecials([...dearer, ...ended.specials], order.id) : ended.specials,
-      this.coupons(ended.gifts),
+      this.requestCoupons(ended.gifts),
     ]);
     const isNewDesign = display.retailer?.settings?.isNewPromotionDesignEnabled;
     const isPointless = isNewDesign && !coupon.length && !special.length && !sellDates.length;
@@ -123,7 +123,7 @@ export class IrrelevantSales {
   /**
    * Returns the shopper's coupons that granted these gifts, or the gifts themselves if the back end returns nothing.
    */
-  async coupons(gifts: Gift[], countonly = false): Promise<unknown[]> {
+  async requestCoupons(gifts: Gift[], countonly = false): Promise<unknown[]> {
     if (!gifts.length) return [];
     const ids = gifts.map(({ promotion }) => promotion.id).join(',');
     const url = `/v2/retailers/:rid/branches/:bid/users/:uid/coupons/${ids}`;

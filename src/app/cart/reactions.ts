@@ -93,7 +93,7 @@ export class CartReactions {
         () => undefined,
       );
     });
-    events.on('cart.otherCart', offer => void this.handleOtherCart(offer));
+    events.on('cart.otherCart', offer => void this.offerMergeOrSwitch(offer));
     events.on('cart.crossProductTagTypes.change', ({ oldValue }) => {
       const hadOthers = oldValue?.none && !oldValue[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
       if (!hadOthers) quietly(this.withinDaysWarning.show());
@@ -139,7 +139,7 @@ export class CartReactions {
     this.wasInvited = isAbove && !!this.loyalty.openClubUnlessPaying();
   }
 
-  private async handleOtherCart({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
+  private async offerMergeOrSwitch({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
     // Doesn't offer the other cart in the checkout, or while an order is being edited. If the shopper's own cart is set
     // aside for an edit, it comes back automatically.
     const isBusy = () =>

@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
-import { createAccount } from '../../testing/account';
+import { createGuestSession } from '../../testing/account';
 import { product } from '../../testing/cart';
 import { Replacements } from './replacements';
 
 afterEach(() => void vi.useRealTimers());
 
 it('marks products that are out of stock and have replacements', async () => {
-  const { config, request, logIn } = createAccount();
+  const { config, request, logIn } = createGuestSession();
   await logIn();
   config['retailer'] = { settings: { enablePersonalReplacement: true } };
   const products = [product(1, { isOutOfStock: true }), product(2, { isOutOfStock: true }), product(3)];

@@ -104,8 +104,8 @@ export async function findOrderOfCart(cartId: number): Promise<OrderedCart | und
     if (isOutage(failure)) throw failure;
   });
   // If the cart edits an order, returns that one, even if another device has placed a new order with the cart since.
-  const isIt = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
-  const order = latest?.find(isIt);
+  const isOrderOfCart = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
+  const order = latest?.find(isOrderOfCart);
   if (!order) return undefined;
   // Includes products that another device has removed from the order, so that they don't go into the next cart.
   const before = (cart.editOrderId && orders.orderInEdit) || {};

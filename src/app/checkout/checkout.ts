@@ -60,7 +60,7 @@ export class CheckoutCtrl {
 
   constructor() {
     inject(CartCtrl).showCheckoutView = true;
-    inject(DraftOrigin).forgetOutdated();
+    inject(DraftOrigin).resetOutdatedDraft();
     void this.openFirstScreen();
   }
 

@@ -53,7 +53,7 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   leave();
   Object.assign(settings, record);
   change(shop);
-  origin.forgetOutdated(method);
+  origin.resetOutdatedDraft(method);
   const { state, paymentDetails } = draft;
   return [!!getStoredDetails(1).address, !!state, !!paymentDetails];
 }

@@ -55,7 +55,7 @@ export class DraftOrigin {
    * Drops what no longer applies. Call this before the checkout opens. Also drops everything if the shopper switches
    * between pick-and-go and another `method`, because pick-and-go orders have a cart of their own.
    */
-  forgetOutdated(method?: CheckoutMethod): void {
+  resetOutdatedDraft(method?: CheckoutMethod): void {
     const { draft, currentBasis } = this;
     const { madeFrom: before = currentBasis } = draft;
     const isOtherCart = !!method && !!draft.method && draft.isPickAndGo !== (method === PICK_AND_GO);

@@ -7,7 +7,7 @@ import { FILTERS } from '../frame/filters/filters';
 import { Orders } from '../orders/orders';
 import { PRODUCT_FILTERS, productName } from '../product/filters';
 import { OrderSums } from './summary/order-sums';
-import { type Row, extraRows, shownPrice } from './summary/rows';
+import { type Row, taxAndPaymentRows, shownPrice } from './summary/rows';
 import { SummaryRows } from './summary/summary-rows';
 
 /** A compact list of what is being ordered, for example beside the steps of the checkout. */
@@ -119,6 +119,6 @@ export class OrderContents {
     const { all } = this.sums;
     // The update of a placed order is paid separately. A payment that was chosen for a new order doesn't apply to it.
     const payment = this.orders.orderInEdit ? undefined : all.payment;
-    return extraRows({ ...all, payment }, this.cart.getLines());
+    return taxAndPaymentRows({ ...all, payment }, this.cart.getLines());
   }
 }

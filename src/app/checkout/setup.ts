@@ -32,12 +32,12 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   resumeIfNoted(onDevice, PENDING_PAYMENT, async injector =>
     injector.get((await fetchPart(() => import('./external-checkout/external-checkout'))).ExternalCheckout).init(),
   ),
-  resumeIfNoted(inTab, UNTOLD_ORDER, async injector => (await loadOrderEnd(injector)).showUntold()),
+  resumeIfNoted(inTab, UNTOLD_ORDER, async injector => (await loadOrderEnd(injector)).showMissedConfirmation()),
   provideHook(SHOW_FOUND, async order => {
     const injector = inject(Injector);
     // Stores the order that was found, so that the shopper is told about it even if the page reloads first.
     inTab.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
-    await (await loadOrderEnd(injector)).showFound(order);
+    await (await loadOrderEnd(injector)).showFoundOrder(order);
   }),
   provideAppInitializer(watchPendingOrders),
 ];

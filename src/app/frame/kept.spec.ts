@@ -13,9 +13,9 @@ it('removeOwnedBy removes the values of the given owners, and clear all except t
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
-  onDevice.clear(['approvedCookies']);
+  onDevice.clearExcept(['approvedCookies']);
   expect({ ...localStorage }).toEqual({ approvedCookies: '{}', unansweredOrder: '{}' });
-  onDevice.clear();
+  onDevice.clearExcept();
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
 });
 
@@ -25,7 +25,7 @@ it('each retailer of a site has its own cart id, and removeOwnedBy removes those
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
   at(1);
   onDevice.setItem('serverCartId', '7');
-  onDevice.clear(OF_RETAILER);
+  onDevice.clearExcept(OF_RETAILER);
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
   onDevice.setItem('serverCartId', '8');

@@ -188,7 +188,7 @@ export class Kept<Key extends string> {
   /**
    * Clears the storage, including the values of outside scripts. Only the keys of "anybody" and those in `others` stay.
    */
-  clear(others: readonly Key[] = []): void {
+  clearExcept(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {
       const [key] = name.split(/\.(?:of|until)\b/) as [Key];
       return this.rules[key]?.[0] === 'anybody' || others.includes(key);

@@ -73,7 +73,7 @@ export class Reload {
 
   /** Clears `localStorage`, including the login. The keys of "anybody" and those in `others` stay. */
   clearLocalStorage(others?: readonly DeviceKey[]): void {
-    onDevice.clear(others);
+    onDevice.clearExcept(others);
   }
 
   /**

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { createAccount } from '../../testing/account';
+import { createGuestSession } from '../../testing/account';
 import { Navigation } from '../frame/navigation';
 import { CouponCount } from './coupon-count';
 import { ShopperCoupons } from './shopper-coupons';
@@ -7,7 +7,7 @@ import { ShopperCoupons } from './shopper-coupons';
 afterEach(() => void vi.useRealTimers());
 
 it.each(['already loaded', 'still loading'])('a login removes the last shopper’s coupons that are %s', async when => {
-  const { config, logIn, request, session } = createAccount();
+  const { config, logIn, request, session } = createGuestSession();
   config['waitForInit'] = () => Promise.resolve();
   await logIn();
   let answer!: (coupons: unknown) => void;

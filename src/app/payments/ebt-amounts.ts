@@ -23,8 +23,8 @@ export function ebtEligibleOf(
 function subtractPaidDeposit(part: EbtAmounts, paid: number): void {
   for (const form of ['WithTax', 'WithoutTax'] as const) {
     const less = Math.min(paid, part[`deposit${form}`]);
-    for (const addParts of ['deposit', 'immutableDeposit', 'total', 'immutable'] as const) {
-      part[`${addParts}${form}`] = roundCurrency(part[`${addParts}${form}`] - less);
+    for (const field of ['deposit', 'immutableDeposit', 'total', 'immutable'] as const) {
+      part[`${field}${form}`] = roundCurrency(part[`${field}${form}`] - less);
     }
   }
 }
@@ -87,7 +87,7 @@ export function calculateEBTAmounts(
     room += roundCurrency(stampsWithTax - snap.totalWithTax);
   }
   if (room < cash) cb.exceeding = roundCurrency(cash - room);
-  return { fs, cb, total: sum(fs, cb) };
+  return { fs, cb, total: addParts(fs, cb) };
 }
 
 /**
@@ -135,7 +135,7 @@ const emptyPart = (): EbtPart => ({
 });
 
 /** Adds up the two parts. Rounds each sum to cents, because floating-point sums drift. */
-function sum(fs: EbtPart, cb: EbtPart): EbtPart {
+function addParts(fs: EbtPart, cb: EbtPart): EbtPart {
   const total = emptyPart();
   for (const field of Object.keys(total) as (keyof EbtPart)[]) total[field] = roundNumber(fs[field] + cb[field]);
   return total;

@@ -52,8 +52,8 @@ type PlacedOnPage = PaymentFinish['actionResponse'];
  * seen.
  *
  * Each attempt is stored on the device as soon as a payment is approved, and before anything is sent. Until its result
- * is known, it is the `openAttempt` of `PendingOrders`. After that, it is one of the `endedAttempts`, until the payments
- * that no order uses are released:
+ * is known, it is the `openAttempt` of `PendingOrders`. After that, it is one of the `endedAttempts`, until the
+ * payments that no order uses are released:
  *
  *     result                       the shopper                     the payments
  *     the order is placed          sees the confirmation           pay for it; those of earlier tries are released

@@ -3,15 +3,15 @@ import { name } from '../frame/filters/name';
 import { display } from '../frame/filters/display';
 import type { Special } from './special';
 
-const isWithoutDeposit = (): boolean => !!display.retailer?.settings?.showPriceWithoutBottleDeposit;
+const arePricesWithoutDeposit = (): boolean => !!display.retailer?.settings?.showPriceWithoutBottleDeposit;
 
 /** Returns the name of a special, such as "Soft drinks: 3 for $5". */
 export const specialName = ({ names, description = '' }: Special): string =>
-  (isWithoutDeposit() && name(names, 'nameWithoutDeposit')) || name(names, 'name') || description;
+  (arePricesWithoutDeposit() && name(names, 'nameWithoutDeposit')) || name(names, 'name') || description;
 
 /** Returns the short text of a special, such as "3 for $5". */
 export const specialTag = ({ names }: Special): string =>
-  (isWithoutDeposit() && name(names, 'promotionTagWithoutDeposit')) || name(names, 'promotionTag');
+  (arePricesWithoutDeposit() && name(names, 'promotionTagWithoutDeposit')) || name(names, 'promotionTag');
 
 export const specialLimit = ({ names }: Special): string => names?.[display.language.id]?.limitText ?? '';
 

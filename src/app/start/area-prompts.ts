@@ -63,7 +63,7 @@ export class AreaPrompts {
     // that choice may have reloaded the app.
     const isAsked = !branch || (multiRetailers.is && !isStoredAreaChosen()) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isDialogDisabledOn(pathOf(this.location.path()));
-    const closed = isAsked && this.openAreaDialog(false, isLeftOut ? this.takeDefaultArea() : undefined);
+    const closed = isAsked && this.openAreaDialog(false, isLeftOut ? this.chooseDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
     // While the shopper is paying, the dialog opens later. Don't wait for it.
     if (!closed || isAtPaymentScreen(this.destination)) return;
@@ -95,7 +95,7 @@ export class AreaPrompts {
   }
 
   /** Chooses the first area of the first open branch, for pages on which the dialog mustn't open. */
-  private takeDefaultArea(): GivenArea | undefined {
+  private chooseDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
     const branch = retailer?.branches.find(isOpen);
     const area = branch?.areas?.[0];
@@ -137,7 +137,7 @@ export class AreaPrompts {
     if (isChosen() || this.edit.isOn) return;
     const hasOpened = await this.openAreaDialog(true);
     if (isChosen()) return;
-    if (hasOpened) this.removeEntered(entered);
+    if (hasOpened) this.removeAddedProducts(entered);
     this.askWithFirstProduct();
   }
 
@@ -145,7 +145,7 @@ export class AreaPrompts {
    * Removes what was added on this device, because nothing can be bought without an area. What other devices have added
    * stays.
    */
-  private removeEntered(entered: ReadonlyMap<string, number>): void {
+  private removeAddedProducts(entered: ReadonlyMap<string, number>): void {
     const { cart } = this;
     const gone: CartLine[] = [];
     for (const [id, quantity] of entered) {

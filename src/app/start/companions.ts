@@ -3,7 +3,7 @@ import { offerMigration } from '../account/user-migration/offer-migration';
 import { startReceivers } from '../analytics/receivers/receivers';
 import { NagishLi } from './accessibility/nagish-li';
 import { manageFieldFocus } from '../frame/widgets/field-to-field';
-import { notifyHub } from './hub/follow-hub';
+import { connectToHub } from './hub/follow-hub';
 import { setUpPhone } from './device';
 import { showInvitation } from './invitation';
 import { keepAccountFresh } from './follow-shopper';
@@ -26,7 +26,7 @@ export function startBackgroundWork(injector: Injector): void {
     reloadOnRetailerChange,
     keepAccountFresh,
     reloadOutdatedPage,
-    notifyHub,
+    connectToHub,
     offerMigration,
     recordScreens,
     startReceivers,

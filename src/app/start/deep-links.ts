@@ -29,7 +29,7 @@ export function openDeepLinks(): void {
   // After a reload, the shell passes on the link that opened the app once more. Ignore it then.
   let isReloaded = onDevice.getItem(RELOADED_KEY) !== null;
 
-  const follow = async (path: string) => {
+  const openLink = async (path: string) => {
     // If an opening dialog is visible, waits until all of them are done, so that the screen behind them doesn't change.
     const design = injector.get(MDesign);
     if (design.activeDialog) await design.waitForInitDialog();
@@ -45,7 +45,7 @@ export function openDeepLinks(): void {
   globalThis.handleOpenURL = url => {
     if (isReloaded || !url.toLowerCase().startsWith(prefix)) return;
     const path = '/' + url.slice(prefix.length).replace(/^\/+/, '');
-    zone.run(() => setTimeout(() => void follow(path)));
+    zone.run(() => setTimeout(() => void openLink(path)));
   };
   void inject(NativeShellService).ready.then(() =>
     setTimeout(() => {

@@ -39,7 +39,7 @@ export class Errors extends ErrorHandler {
   }
 
   private async reloadOrAlert(): Promise<void> {
-    if (await isOutdated(this.wantedUrl ?? location.href)) return location.assign(this.wantedUrl ?? location.href);
+    if (await fetchIsOutdated(this.wantedUrl ?? location.href)) return location.assign(this.wantedUrl ?? location.href);
     this.wantedUrl = undefined;
     const text = 'No Internet connection';
     // If the code of the alert can't be loaded either, shows the browser's own alert.
@@ -64,7 +64,7 @@ const isDismissal = (cause: unknown) =>
  * Returns whether a newer release has replaced the running one at the server, so that files of the running one are
  * gone. Also updates the page in the browser's cache, so that the next load gets the new release.
  */
-async function isOutdated(wantedUrl: string): Promise<boolean> {
+async function fetchIsOutdated(wantedUrl: string): Promise<boolean> {
   const page = await fetch(wantedUrl, { cache: 'reload', headers: { Accept: 'text/html' } }).then(
     answer => (answer.ok ? answer.text() : ''),
     () => '',

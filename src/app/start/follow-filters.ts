@@ -18,7 +18,7 @@ export function dropOutdatedFilters(): void {
   const [filters, tags, times] = [inject(PermanentFilters), inject(QvProductTags), inject(QvDeliveryTimesService)];
 
   /** Removes the filters for product tags that the retailer has deleted. */
-  const dropTags = async () => {
+  const dropDeletedTags = async () => {
     const id = filters.productTags.filter(id => id !== PRODUCT_TAG_ID.EXPRESS_DELIVERY);
     if (!id.length) return;
     const { productTags } = await tags.getProductTags({ from: 0, size: id.length, id }, { fireAndForgot: true });
@@ -29,12 +29,12 @@ export function dropOutdatedFilters(): void {
    * If the shopper has chosen express delivery, requests the slots. If express delivery has ended, the response leads
    * the shopper back to their previous area.
    */
-  const leaveExpress = async () => {
+  const leaveExpressIfOver = async () => {
     await config.waitForInit();
     if (!delivery.isExpressChosen || !chosen.branch) return;
     await times.getNextDeliveryTimes({}, chosen.getBranchArea(), cart.serverCartId);
   };
-  const dropOutdated = () => Promise.all([dropTags(), leaveExpress()]);
+  const dropOutdated = () => Promise.all([dropDeletedTags(), leaveExpressIfOver()]);
   void quietly(dropOutdated());
   refreshWhenOld(dropOutdated);
 }

@@ -16,13 +16,13 @@ import { Language, languages, loadTexts } from '../translations/languages';
 export function keepPageLanguage(): void {
   const injector = inject(Injector);
   const config = inject(Config);
-  showLanguage(config.language, injector);
+  applyPageLanguage(config.language, injector);
   // If the texts couldn't be loaded, `config` may have switched to another language.
-  void config.texts.then(() => showLanguage(config.language, injector));
-  inject(Events).on('config.language.set', language => showLanguage(language, injector));
+  void config.texts.then(() => applyPageLanguage(config.language, injector));
+  inject(Events).on('config.language.set', language => applyPageLanguage(language, injector));
 }
 
-function showLanguage({ culture, direction }: Language, injector: Injector): void {
+function applyPageLanguage({ culture, direction }: Language, injector: Injector): void {
   const { documentElement: page, body } = document;
   page.lang = culture;
   page.dir = direction;
@@ -44,7 +44,7 @@ export async function useLanguageOfUrl({ lang }: RawParams): Promise<void> {
   if (language && language !== config.language) {
     await loadWithRetries(() => loadTexts(language));
     config.language = language;
-    showLanguage(language, injector);
+    applyPageLanguage(language, injector);
     areas.setLanguageId(language.id);
   }
   if (lang) quietly(areas.setLanguageCookie(lang));
@@ -60,14 +60,14 @@ export function keepLanguageInUrl(): void {
   const events = inject(Events);
   if (languageInPath) {
     const { globals, stateService, transitionService } = inject(UIRouter);
-    const follow = async () => {
+    const updateUrl = async () => {
       if (!globals.current.name || globals.params['lang'] === config.language.culture) return;
       await design.waitUntilNoneBlocks();
       await stateService.go('.', { lang: config.language.culture }, { location: 'replace' });
     };
-    events.on('config.language.set', () => void follow());
+    events.on('config.language.set', () => void updateUrl());
     // If a screen was loading during the change, or “back” leads to an earlier one, its URL still has the old language.
-    transitionService.onSuccess({}, () => void follow(), { priority: -100 });
+    transitionService.onSuccess({}, () => void updateUrl(), { priority: -100 });
     return;
   }
   events.on('config.language.set', async ({ culture }) => {

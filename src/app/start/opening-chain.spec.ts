@@ -44,7 +44,7 @@ it.each([
       provide(AreaPrompts, { askWithFirstProductIfWanted: () => undefined, askAtStart: step('area', undefined) }),
       provide(TrackingTransparency, { requestTrackingPermission: step('consent', undefined) }),
       provide(SiteStatus, { checkAndShowNotices: step('status', goesOn) }),
-      provide(OrganizationCheck, { check: step('organisation', undefined) }),
+      provide(OrganizationCheck, { greetOrLogOutShopper: step('organisation', undefined) }),
     ],
   });
   const closed = vi.fn();

@@ -31,16 +31,16 @@ export class OpeningChain {
     const site = this.injector.get(SiteStatus);
     await config.waitForInit();
     if (!config.retailer) return;
-    const area = config.isClosed || this.askForArea();
+    const area = config.isClosed || this.checkUpdateAndAskArea();
     // In the phone app, the next steps don't wait for the area, because a check for updates comes before it. Their
     // dialogs can't overlap, because `MDesign` shows one at a time.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
     if (!(await site.checkAndShowNotices())) return;
-    await this.injector.get(OrganizationCheck).check();
+    await this.injector.get(OrganizationCheck).greetOrLogOutShopper();
   }
 
-  private async askForArea(): Promise<void> {
+  private async checkUpdateAndAskArea(): Promise<void> {
     try {
       const prompts = this.injector.get(AreaPrompts);
       const mustUpdate = this.injector.get(ForceUpdate).checkAndShow();

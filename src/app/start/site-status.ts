@@ -80,7 +80,7 @@ export class SiteStatus {
         if (status === ORGANIZATION_ONLY) return true;
       }
     }
-    if (status === ACTIVE || isForShoppers) await this.showOpeningNotice();
+    if (status === ACTIVE || isForShoppers) await this.showRetailerMessage();
     return true;
   }
 
@@ -113,7 +113,7 @@ export class SiteStatus {
     }
   }
 
-  private async showOpeningNotice(): Promise<void> {
+  private async showRetailerMessage(): Promise<void> {
     const { preventDialogsOnLoad, retailer } = this.config;
     const { onOpenSiteAlertText } = retailer!.settings;
     if (!onOpenSiteAlertText) return;

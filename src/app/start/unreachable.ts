@@ -12,7 +12,7 @@ import { removePlaceholder } from './uncover';
   template: `
     <section role="alert">
       @if (retailer.failure?.status) {
-        <p>{{ failed() }}</p>
+        <p>{{ failureReason() }}</p>
       } @else {
         <h1>{{ translate('No Internet connection') }}</h1>
         <p>{{ translate('Please enable Internet connection and retry') }}</p>
@@ -47,7 +47,7 @@ import { removePlaceholder } from './uncover';
 export class Unreachable {
   protected readonly retailer = inject(Retailer);
   protected readonly translate = translate;
-  protected readonly failed = () => failureText({}, this.retailer.failure!.status);
+  protected readonly failureReason = () => failureText({}, this.retailer.failure!.status);
 
   constructor() {
     removePlaceholder('section');

@@ -138,7 +138,7 @@ export class AccountAddress implements OnInit {
    * and returns false. Only addresses from the retailer's own form are checked like this.
    */
   private async checkWithMapsService(): Promise<boolean> {
-    const unknown = await this.form.verifyWithMaps();
+    const unknown = await this.form.verifyWithMapsOrAlert();
     const isWanted = unknown ? undefined : await this.form.askForHouseNumber();
     const wrong = isWanted ? 'address' : unknown;
     if (wrong) this.focusField(wrong);

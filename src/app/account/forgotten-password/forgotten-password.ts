@@ -67,12 +67,12 @@ export class ForgottenPasswordCtrl {
     setTimeout(() => this.state.go('.', { resetPasswordCode: null, email: null }, { location: false }));
   }
 
-  protected get isUnified(): boolean {
+  protected get isLoginUnified(): boolean {
     return isLoginUnified(this.config.retailer);
   }
 
   protected get maxPasswordLength(): number {
-    return this.isUnified ? 30 : Infinity;
+    return this.isLoginUnified ? 30 : Infinity;
   }
 
   protected readonly sendEmail = task(async () => {

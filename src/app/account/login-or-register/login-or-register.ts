@@ -139,7 +139,7 @@ export class LoginOrRegisterCtrl implements OnInit {
    * interfere.
    */
   protected get isSending(): boolean {
-    return this.enter.isRunning || this.register.isRunning;
+    return this.logInAndOpenNext.isRunning || this.register.isRunning;
   }
 
   protected get title(): string {
@@ -190,7 +190,7 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   protected async logIn(form: FormToSend): Promise<void> {
     const { email, password } = this.user;
-    await this.enter(() => {
+    await this.logInAndOpenNext(() => {
       this.dataLayer.recordButtonClick('Login to site');
       const showProblem = (problem: string) => form.showRefusal('password', problem);
       return this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), showProblem);
@@ -198,7 +198,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   protected logInWithFacebook(): Promise<void> {
-    return this.enter(() => this.facebook.login());
+    return this.logInAndOpenNext(() => this.facebook.login());
   }
 
   protected readonly register = task(async () => {
@@ -218,7 +218,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     await this.afterLogin.openNextScreen({ state: this.leadsTo.state });
   }
 
-  protected readonly enter = task(async (login: () => Promise<unknown>) => {
+  protected readonly logInAndOpenNext = task(async (login: () => Promise<unknown>) => {
     try {
       await login();
       if (!onDevice.getItem(JUST_REGISTERED_KEY)) this.events.emit('loginForAnalyticServiceProvider');
@@ -240,7 +240,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     setTimeout(() => setLiveAlert(message), 500);
     // A shopper who has closed the dialog in the meantime stays on the current screen.
     if (!isOpen) return;
-    await this.afterLogin.closeAndLeadOn(this.leadsTo);
+    await this.afterLogin.closeAndOpenNext(this.leadsTo);
   }
 
   private async createTabs(startsWithRegistration: boolean): Promise<void> {

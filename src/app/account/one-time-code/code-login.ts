@@ -43,7 +43,7 @@ export abstract class CodeLogin {
    */
   protected abstract logInWithCode(): Promise<() => void>;
   /** Tells the shopper why the login was refused. */
-  protected abstract handleRefusal(refusal: unknown): void;
+  protected abstract showStepAfterRefusal(refusal: unknown): void;
 
   protected get isByPhone(): boolean {
     return this.views().otpOptionSelected === LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
@@ -102,7 +102,7 @@ export abstract class CodeLogin {
       if (!this.destroyRef.destroyed && views.current === current) {
         // After an outage, it is unknown whether the code was right.
         if (isOutage(failure)) this.problem = requestErrorText(failure as RequestError);
-        else this.handleRefusal(failure);
+        else this.showStepAfterRefusal(failure);
       }
     }
     this.isSending = false;

@@ -49,7 +49,7 @@ export class UserVerificationCtrl implements OnInit {
   protected readonly close = () => this.dialog.hide();
 
   ngOnInit(): void {
-    void this.updateState();
+    void this.reloadVerificationStatus();
   }
 
   protected readonly phoneProblem = (value: string) =>
@@ -77,7 +77,7 @@ export class UserVerificationCtrl implements OnInit {
     this.verifyError = !!failure && !isOutage(failure);
     if (this.verifyError) return;
     // Even without a response, the back end may have accepted the code.
-    await this.updateState();
+    await this.reloadVerificationStatus();
     if (failure && !this.isVerified) alertFailure(this.events, failure);
   }
 
@@ -93,7 +93,7 @@ export class UserVerificationCtrl implements OnInit {
     }
   }
 
-  private async updateState(): Promise<void> {
+  private async reloadVerificationStatus(): Promise<void> {
     const record = await quietly(this.user.getUserSettings(true));
     if (!record) return;
     const { verificationStatusId: status, verificationCodeExpiration: expiration, phones = [] } = record;

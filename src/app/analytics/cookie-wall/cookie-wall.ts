@@ -60,7 +60,7 @@ export class CookieWall {
   protected accept(): void {
     this.events.emit('util.cookieWall.event', { approvedCookies: { ...this.cookies } });
     // Stores the consent before the dialog has closed, because the shopper may leave the page in the meantime.
-    this.tracking.storeCookies(this.cookies);
+    this.tracking.storeAcceptedCookies(this.cookies);
     this.close({ isTrackingAllowed: true });
   }
 

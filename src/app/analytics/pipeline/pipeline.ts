@@ -99,7 +99,7 @@ export class Pipeline {
     if (!this.consent) return;
     try {
       if (this.mode === MODES.NATIVE) await this.shell!.analytics!.setUserId(id ?? null);
-      else this.resetAndAppend({ user_id: id ?? null });
+      else this.resetFieldsAndSend({ user_id: id ?? null });
     } catch {
       this.reportProblem('analytics error on setting user id', 'userid-set');
     }
@@ -165,7 +165,7 @@ export class Pipeline {
   pushDebug(message: string, isLogged = false): void {
     if (this.consent) {
       const event = { event: 'qv_debug', qv_message: message, qv_metadata: this.metadata };
-      quietly(this.resetAndAppend(event));
+      quietly(this.resetFieldsAndSend(event));
     }
     if (isLogged) this.logToBackEnd({ message });
   }
@@ -263,14 +263,14 @@ export class Pipeline {
         });
       }
     };
-    this.resetAndAppend(event).then(() => logOutcome(), logOutcome);
+    this.resetFieldsAndSend(event).then(() => logOutcome(), logOutcome);
   }
 
   /**
    * Sends an entry to analytics. For the tag manager, resets all optional fields first, because it would otherwise
    * reuse their values from the previous entry.
    */
-  private async resetAndAppend(entry: Record<string, unknown>): Promise<void> {
+  private async resetFieldsAndSend(entry: Record<string, unknown>): Promise<void> {
     try {
       if (this.mode === MODES.NATIVE) {
         const { event, ecommerce, ...others } = entry as AnalyticsEvent;

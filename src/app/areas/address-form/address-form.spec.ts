@@ -208,13 +208,13 @@ describe('if the maps service checks addresses', () => {
     const { place, address } = await open({ ...map, address: { ...stored }, stored });
     // If the browser fills in the fields, there is no blur event.
     Object.assign(address, { city: 'Eilat', text1: 'Jaffa 7' });
-    place.processChangedFields();
+    place.clearOutdatedLocation();
     expect(address).toMatchObject({ street: '', houseNumber: '' });
     Object.assign(address, { city: 'Haifa', text1: 'Herzl 5' });
-    place.processChangedFields();
+    place.clearOutdatedLocation();
     expect(address).toMatchObject(stored);
     Object.assign(address, { text1: 'Jaffa 7' });
-    place.processChangedFields();
+    place.clearOutdatedLocation();
     expect(address).toMatchObject({ street: '', houseNumber: '' });
     Object.assign(address, { text1: 'herzl' });
     await place.onAddressChosen((await place.getAddressAutoCompleteOptions())[1]);
@@ -261,7 +261,7 @@ describe('if the maps service checks addresses', () => {
     [{ city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
   ])('reports the part of an address that the maps service doesn’t know (%o)', async (address, unknown) => {
     const { form, design } = await open({ ...map, address });
-    expect(await form.verifyWithMaps()).toBe(unknown);
+    expect(await form.verifyWithMapsOrAlert()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
     expect([address.city, address.text1].includes('')).toBe(!!unknown);
   });
@@ -269,7 +269,7 @@ describe('if the maps service checks addresses', () => {
   it('keeps the typed address if the request to check it fails', async () => {
     const { form, address, request, design } = await open({ ...map, address: { city: 'Haifa', text1: 'Herzl 5' } });
     request.mockRejectedValue({ statusCode: 502 });
-    await expect(form.verifyWithMaps()).rejects.toMatchObject({ statusCode: 502 });
+    await expect(form.verifyWithMapsOrAlert()).rejects.toMatchObject({ statusCode: 502 });
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
     expect(design.alert).not.toHaveBeenCalled();
   });
@@ -307,7 +307,7 @@ describe('if the maps service checks addresses', () => {
     await place.fillInPinned({ ...where, hasHouseNumberAndRoute: false });
     expect(form.fields).toEqual(['city', 'street', 'houseNumber', 'zipCode']);
     expect(address).toMatchObject({ lat: 1, externalPlaceId: null });
-    expect(await form.verifyWithMaps()).toBeUndefined();
+    expect(await form.verifyWithMapsOrAlert()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
     expect(await form.completeAndValidate()).toBeUndefined();
     // The address line is filled in, too. If the shopper returns to the form later, the pin is forgotten, and the form

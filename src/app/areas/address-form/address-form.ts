@@ -180,7 +180,7 @@ export class AddressForm {
    */
   async completeAndValidate(): Promise<FieldKey | undefined> {
     await this.place.waitForLookups();
-    this.place.processChangedFields();
+    this.place.clearOutdatedLocation();
     await this.matchCityToList();
     await this.matchStreetToList();
     await this.matchCountryToList();
@@ -212,8 +212,8 @@ export class AddressForm {
    * Checks the address with the maps service. If a value is unknown, clears it, shows an alert and returns its field.
    * If the check fails, shows the failure and rejects.
    */
-  async verifyWithMaps(): Promise<FieldKey | undefined> {
-    this.place.processChangedFields();
+  async verifyWithMapsOrAlert(): Promise<FieldKey | undefined> {
+    this.place.clearOutdatedLocation();
     const unknown = await this.place.clearUnknownValue().catch((failure: unknown) => {
       alertFailure(this.events, failure);
       throw failure;

@@ -90,10 +90,10 @@ export class AddressPlace {
   }
 
   async onCityBlur(): Promise<void> {
-    const isOther = this.processChange('city');
+    const isOther = this.clearLocationIfChanged('city');
     if (!this.rules.isAddressVerificationEnabled) return;
     if (isOther && this.rules.isAddressFilteringCityMode) this.clearFields('text1', 'zipCode');
-    await this.checkQuietly('city');
+    await this.updateErrorQuietly('city');
     this.address.placeId = this.findSuggestion('city')?.placeId;
   }
 
@@ -104,13 +104,13 @@ export class AddressPlace {
 
   async onAddressBlur(): Promise<void> {
     const { address } = this;
-    this.processChange('text1');
+    this.clearLocationIfChanged('text1');
     if (!address.text1?.trim() || !this.rules.isAddressVerificationEnabled) return;
     if (address.hasHouseNumberAndRoute === false) {
       address.isDisabledAddressField = true;
       return;
     }
-    await this.checkQuietly('text1');
+    await this.updateErrorQuietly('text1');
     const only = !address.city?.trim() && this.findSuggestion('text1');
     if (only) await this.onAddressChosen(only);
   }
@@ -150,7 +150,7 @@ export class AddressPlace {
 
   async onZipCodeBlur(): Promise<void> {
     if (!this.rules.isAddressFilteringZipCodeMode) return;
-    const isOther = this.processChange('zipCode');
+    const isOther = this.clearLocationIfChanged('zipCode');
     if (isOther && this.rules.isAddressVerificationEnabled) this.clearFields('text1', 'city');
     await this.checkZipCode();
   }
@@ -159,7 +159,7 @@ export class AddressPlace {
     const { isAddressFilteringZipCodeMode, isAddressVerificationEnabled } = this.rules;
     if (!isAddressFilteringZipCodeMode || !isAddressVerificationEnabled || !this.address.zipCode?.trim()) return;
     await this.suggest('zipCode');
-    await this.checkQuietly('zipCode');
+    await this.updateErrorQuietly('zipCode');
   }
 
   get isZipCodeValid(): boolean {
@@ -167,20 +167,20 @@ export class AddressPlace {
   }
 
   onCountryBlur(): void {
-    this.processChange('country');
+    this.clearLocationIfChanged('country');
   }
 
   /**
    * Handles changed fields as if the shopper had left them. A field may have changed without a blur event if the
    * browser has filled it in, or if it still has the focus.
    */
-  processChangedFields(): void {
+  clearOutdatedLocation(): void {
     const { isRetailersForm, isAddressFilteringZipCodeMode } = this.rules;
     // The location of a pin stays valid, even if the shopper edits the address.
     if (isRetailersForm && this.isDropPinAddress) return;
-    this.processChange('city');
-    this.processChange('text1');
-    if (isAddressFilteringZipCodeMode) this.processChange('zipCode');
+    this.clearLocationIfChanged('city');
+    this.clearLocationIfChanged('text1');
+    if (isAddressFilteringZipCodeMode) this.clearLocationIfChanged('zipCode');
   }
 
   /**
@@ -188,7 +188,7 @@ export class AddressPlace {
    * address is known.
    */
   isExistedInSuggestions(field: KnownField): boolean {
-    return !this.suggestedForm(field) || this.hasPlace || !!this.findSuggestion(field);
+    return !this.valueAsSuggested(field) || this.hasPlace || !!this.findSuggestion(field);
   }
 
   /**
@@ -281,14 +281,14 @@ export class AddressPlace {
    * Called when the shopper has left a field. If its value has changed, clears the coordinates, unless the address is
    * now the same as in the shopper's account. Returns whether the value has changed.
    */
-  private processChange(field: LocationField): boolean {
+  private clearLocationIfChanged(field: LocationField): boolean {
     const { address, backupAddress: before, rules } = this;
     const isOther = !isSame(address[field], before[field]);
     if (isOther) {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
       if (rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1)) Object.assign(address, NO_HOUSE);
       Object.assign(address, NOWHERE, TYPED);
-      if (field === 'city') this.updateStoredZipCode();
+      if (field === 'city') this.updateZipCodeForCity();
       this.saveBackup();
     }
     this.restoreStoredLocation();
@@ -299,7 +299,7 @@ export class AddressPlace {
    * Clears the stored zip code if the city has changed, and restores it with the stored city. Does nothing if the
    * shopper enters the zip code before the city.
    */
-  private updateStoredZipCode(): void {
+  private updateZipCodeForCity(): void {
     const { address, rules, storedAddress: stored } = this;
     if (!stored?.zipCode || rules.isAddressFilteringZipCodeMode || rules.isZipCodeLookup) return;
     if (isSame(address.city, stored.city)) address.zipCode ||= stored.zipCode;
@@ -323,24 +323,24 @@ export class AddressPlace {
   }
 
   /** Like `updateFieldError`, but ignores failed requests. */
-  private checkQuietly(field: KnownField): Promise<void> {
+  private updateErrorQuietly(field: KnownField): Promise<void> {
     return quietly(this.updateFieldError(field));
   }
 
   /** Sets or clears the field's error. Does nothing if the value changes during the request. */
   private async updateFieldError(field: KnownField): Promise<void> {
-    const value = this.suggestedForm(field);
+    const value = this.valueAsSuggested(field);
     if (!this.isExistedInSuggestions(field)) await this.loadSuggestions(field);
-    if (value === this.suggestedForm(field)) this.formErrorCtrl[field] = !this.isExistedInSuggestions(field);
+    if (value === this.valueAsSuggested(field)) this.formErrorCtrl[field] = !this.isExistedInSuggestions(field);
   }
 
   private findSuggestion(field: KnownField): AddressSuggestion | undefined {
-    const value = normalise(this.suggestedForm(field));
+    const value = normalise(this.valueAsSuggested(field));
     return this.suggested[field].find(({ mainValue }) => normalise(mainValue) === value);
   }
 
   /** Returns the value in the same form as in the suggestions, where an address includes its city. */
-  private suggestedForm(field: KnownField): string {
+  private valueAsSuggested(field: KnownField): string {
     const value = this.address[field]?.trim() ?? '';
     const city = field === 'text1' && this.address.city?.trim();
     return value && city ? `${value}, ${city}` : value;

@@ -41,7 +41,7 @@ export class Additions {
   }
 
   /** Returns how much of a line's change another tab has sent, or is about to send. */
-  doneElsewhere(key: string): number {
+  quantitySentElsewhere(key: string): number {
     const names = storedDoneIds();
     const parts = Object.entries(this.byKey[key] ?? {});
     return sum(parts.filter(([name]) => names.includes(name)).map(([, quantity]) => quantity));

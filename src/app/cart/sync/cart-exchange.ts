@@ -85,19 +85,19 @@ export class CartExchange {
   /** Asks the server for the shopper's existing cart. */
   private async findShoppersCart(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
-    // `recordedBranch` needs the shopper's account, which may have failed to load.
+    // `branchInAccount` needs the shopper's account, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
-    const { isInOtherBranch, recordedBranch } = this;
+    const { isInOtherBranch, branchInAccount } = this;
     // Requests the cart from the branch in the shopper's account. The current branch would remove products that it
     // doesn't sell, and this request has no option to prevent that.
-    const url = isInOtherBranch ? CARTS.replace(':bid', String(recordedBranch!.id)) : CARTS;
+    const url = isInOtherBranch ? CARTS.replace(':bid', String(branchInAccount!.id)) : CARTS;
     const answer = await this.requestCart({ url, params: { trafficParams: this.trafficParams } }, locals);
     sent.hasNext ||= this.needsPricing(locals) || (isInOtherBranch && !!answer?.cart);
     return answer;
   }
 
   /** The branch in which the shopper orders, according to their account. */
-  private get recordedBranch(): Branch | undefined {
+  private get branchInAccount(): Branch | undefined {
     const { areaId } = this.user.settings;
     // `isOnline` isn't checked, because a branch that is closed today is still the shopper's own.
     const isRecorded = (each: Branch) => !each.isDisabled && !!each.areas?.some(({ id }) => id === areaId);
@@ -155,8 +155,8 @@ export class CartExchange {
   }
 
   private get isInOtherBranch(): boolean {
-    const { chosen, recordedBranch } = this;
-    return !!recordedBranch && recordedBranch.id !== chosen.branch?.id;
+    const { chosen, branchInAccount } = this;
+    return !!branchInAccount && branchInAccount.id !== chosen.branch?.id;
   }
 
   /**
@@ -204,7 +204,7 @@ export class CartExchange {
   stopUsingCart(): void {
     this.cartId = this.timeTravel = undefined;
     forgetCartId();
-    this.acceptData({});
+    this.applyCartDetails({});
     this.changes.reset();
     this.setEditOrder(null);
   }
@@ -213,7 +213,7 @@ export class CartExchange {
     // Stores a new id at once, because the app may reload before another request succeeds. Doesn't store a known id
     // again, because another tab may have switched to another cart.
     if (cart.id !== this.cartId) storeCartId((this.cartId = cart.id));
-    this.acceptData(cart);
+    this.applyCartDetails(cart);
     if (cart.editOrderId) this.changes.isForOrder = true;
     else if (this.changes.isForOrder && !this.isOrderKnown) {
       this.changes.dropOrderChanges(sent);
@@ -229,7 +229,7 @@ export class CartExchange {
     if (added.length) this.events.emit('cart.lines.add', { lines: added, isSecondTime });
   }
 
-  private acceptData(cart: Partial<ServerCart>): void {
+  private applyCartDetails(cart: Partial<ServerCart>): void {
     const { multiPassDiscount = 0, multiPassObligo = 0, multiPassNoDiscountDepartments = [] } = cart;
     this.held.multiPass = { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments };
     this.specialReminders = cart.specialReminders ?? {};

@@ -19,7 +19,7 @@ import { unsentBeyondOrder, orderedQuantities } from './joining';
 import { type RefusedLine, lineOptions, refusedLines } from './refusal';
 import { serverKey } from './server-line';
 import { CART_ID_KEY, forgetCartId, storeCartId, storedCartId } from './stored-cart';
-import { storeUnsent, restoreUnsent, restoreSetAside } from './unsent';
+import { adoptAndStoreUnsent, restoreUnsent, restoreSetAside } from './unsent';
 
 type Timer = ReturnType<typeof setTimeout>;
 
@@ -236,7 +236,7 @@ export class CartSync {
   private storeUnsent(): void {
     // The shopper may have logged in in another tab.
     this.changes.owner ??= this.shopperId;
-    storeUnsent(this.changes, this.server.cartId);
+    adoptAndStoreUnsent(this.changes, this.server.cartId);
   }
 
   /** Uses the cart that another tab has created, because the device stores only one cart id. */
@@ -270,11 +270,11 @@ export class CartSync {
     this.queued = undefined;
     void this.held.recalculateTotals();
     // Queued options are newer than `options` if a failed request is being retried.
-    result.resolve(this.exchange({ ...options, ...waiting }));
+    result.resolve(this.sendAndApply({ ...options, ...waiting }));
     return result.promise;
   }
 
-  private async exchange(options: SendOptions): Promise<ServerCartAnswer> {
+  private async sendAndApply(options: SendOptions): Promise<ServerCartAnswer> {
     const sent = this.changes.takeNextRequest(!!this.failures);
     const isBegun = !!this.server.cartId;
     const wasForOrder = this.changes.isForOrder;

@@ -24,7 +24,8 @@ export interface Sent {
 /**
  * Tracks how the lines here differ from the server's cart: the changes that are `waiting` to be sent, those that are
  * `underway`, and the server's last `known` quantities. `mergeWithServer()` merges the changes with the server's lines,
- * and `storeUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the states of a line.
+ * and `adoptAndStoreUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the states of a
+ * line.
  */
 export class Changes {
   readonly waiting: Waiting;

@@ -59,7 +59,7 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
 
 /** Counts what another tab sends as already on the server. Returns whether nothing else is left to send. */
 function skipSentElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
-  const done = additions.doneElsewhere(key);
+  const done = additions.quantitySentElsewhere(key);
   if (!done) return false;
   known.setQuantity(key, known.quantityOf(key) + done);
   // The other tab's request may still be in progress, so another request of this tab has to fetch the result.

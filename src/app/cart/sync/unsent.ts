@@ -38,7 +38,7 @@ interface Unsent {
 }
 
 /** Returns the stored changes. Another shopper's changes are set aside instead, until that shopper's next login. */
-function takeStoredFor(owner?: number): string | null {
+function readOwnOrSetAside(owner?: number): string | null {
   const text = onDevice.getItem(KEY);
   const { owner: other = owner } = parseUnsent(text);
   if (!text || other === owner) return text;
@@ -48,8 +48,8 @@ function takeStoredFor(owner?: number): string | null {
 }
 
 /** Stores the changes that the server hasn't confirmed, for the next start of the app. */
-export function storeUnsent(changes: Changes, cartId?: number): void {
-  const stored = takeStoredFor(changes.owner);
+export function adoptAndStoreUnsent(changes: Changes, cartId?: number): void {
+  const stored = readOwnOrSetAside(changes.owner);
   // Text that this tab hasn't stored comes from another tab.
   const others = stored === changes.stored ? null : stored;
   const hasNone = changes.isEmpty && !changes.known.unwanted;
@@ -106,7 +106,7 @@ function collectUnsent(changes: Changes, cartId?: number): Unsent {
 
 /** Replaces the changes here with those that an earlier page left unsent, as far as they apply to this cart. */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
-  changes.stored = takeStoredFor(changes.owner);
+  changes.stored = readOwnOrSetAside(changes.owner);
   replaceChanges(changes, parseApplicable(changes.stored, cartId));
 }
 

@@ -229,14 +229,14 @@ export class HomeCtrl implements DoCheck {
       this.add([createSuggestionsStrip(retailer, this.state.href('app.specials')!)]);
     }
     void this.loadNextComponents();
-    void this.checkRetailerShortcuts();
+    void this.hideButtonsIfReplaced();
     void this.addAdvertisement();
   }
 
   /**
    * Finds out whether the retailer's shortcuts replace the app's own buttons. If the request fails, the buttons stay.
    */
-  private async checkRetailerShortcuts(): Promise<void> {
+  private async hideButtonsIfReplaced(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';
     const answer = this.api.request<{ hasComponent: boolean }>({ url }, { fireAndForgot: true });
     this.hideNavigationButtons = await answer.then(

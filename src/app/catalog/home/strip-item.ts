@@ -33,8 +33,8 @@ export class StripItems {
   host: {
     '[attr.aria-hidden]': '!isReachable || null',
     '(focusin)': 'strip.current = element',
-    '(keydown.arrowleft)': 'moveWithArrowKey($event, -1)',
-    '(keydown.arrowright)': 'moveWithArrowKey($event, 1)',
+    '(keydown.arrowleft)': 'moveFocusByArrowKey($event, -1)',
+    '(keydown.arrowright)': 'moveFocusByArrowKey($event, 1)',
   },
 })
 export class StripItem implements AfterViewChecked {
@@ -68,7 +68,7 @@ export class StripItem implements AfterViewChecked {
     next.scrollIntoView({ inline: 'start', block: 'nearest' });
   }
 
-  protected moveWithArrowKey(event: Event, right: -1 | 1): void {
+  protected moveFocusByArrowKey(event: Event, right: -1 | 1): void {
     // In fields and dialogs, the arrow keys do something else.
     if ((event.target as Element).closest('input, [role=dialog]')) return;
     event.preventDefault();

@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
-import { createReplacer } from '../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../frame/routing/giving-way';
 
 const MOMENT = 500;
 
@@ -19,7 +19,7 @@ export class RecipeRedirect {
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
   constructor() {
-    const [state, goHome] = [inject(StateService), createReplacer('app.home')];
+    const [state, goHome] = [inject(StateService), createScreenReplacer('app.home')];
     const recipe: string = state.params['id'];
     setTimeout(async () => {
       await goHome();

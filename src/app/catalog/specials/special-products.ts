@@ -3,7 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { isNotFound } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { IMAGES_PATHS } from '../../frame/images';
-import { createReplacer } from '../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../frame/routing/giving-way';
 import { Places } from '../../frame/routing/places';
 import { Offers } from './offers';
 import { PagedProducts } from '../lists/paged-products';
@@ -31,13 +31,13 @@ export class SpecialProductsCtrl {
    * Opens the screen with the current specials instead of this one. This is needed if a push message leads to a special
    * that has ended.
    */
-  private readonly giveWay = createReplacer('app.specials');
+  private readonly giveWay = createScreenReplacer('app.specials');
   private readonly offers = inject(Offers);
   private readonly state = inject(StateService);
   private readonly id = Number(this.state.params['ssid']);
 
   protected readonly poster = IMAGES_PATHS.SALES_POSTER;
-  protected readonly pages = new ProductPages(from => this.getPage(from), true);
+  protected readonly pages = new ProductPages(from => this.loadPageOrLeave(from), true);
   private readonly places = inject(Places);
   /** The special. It is kept, together with the list, for a shopper who comes back to this screen. */
   private special = this.places.getKept(SpecialProductsCtrl) as Special | undefined;
@@ -53,7 +53,7 @@ export class SpecialProductsCtrl {
     return special ? (isNewDesign && specialTag(special)) || specialName(special) : '';
   }
 
-  private async getPage(from: number): Promise<ProductPage> {
+  private async loadPageOrLeave(from: number): Promise<ProductPage> {
     try {
       const answer = await this.offers.getOffer(this.id, { from, size: PAGE_SIZE }, { ownLoading: true });
       this.special = answer.special;

@@ -78,7 +78,7 @@ export class Turning {
   }
 
   /** Turns the product around once. */
-  turnOnce(): void {
+  turnFullCircle(): void {
     this.turnAndSlowDown(-this.settings.columns);
   }
 

@@ -157,7 +157,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     this.scheduleDrawing();
     this.zone.runOutsideAngular(() => {
       if (settings.autoRotate) turning.startAutoRotate();
-      else if (settings.oneTurnOnStartUp) turning.turnOnce();
+      else if (settings.oneTurnOnStartUp) turning.turnFullCircle();
     });
   }
 

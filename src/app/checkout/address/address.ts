@@ -26,10 +26,10 @@ import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { findItemsLimitProblem } from '../times/items-limit';
 import type { AddressDetails, BranchArea, ValidationResult } from '../types';
-import { GivenDetails, persistDetails } from './given-details';
+import { GivenDetails, restoreAndPersistDetails } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
-import { storedAddress } from './stored-address';
+import { completeStoredAddress } from './stored-address';
 
 /** The checkout step in which the shopper enters who gets the order, and where. */
 @Component({
@@ -106,7 +106,7 @@ export class CheckoutAddressCtrl {
 
   private findKnownAddress(): AddressDetails {
     const retailer = this.config.retailer!;
-    const stored = storedAddress(this.user.settings.addresses?.[0], this.areas, this.config) ?? {};
+    const stored = completeStoredAddress(this.user.settings.addresses?.[0], this.areas, this.config) ?? {};
     dropUncheckedPlace(stored, retailer);
     const { id: addressId, friendlyName, ...address } = stored;
     const name = fullName(this.user.settings).trim() || friendlyName;
@@ -119,7 +119,7 @@ export class CheckoutAddressCtrl {
 
   /** Fills in the form. What the shopper has entered or cleared before takes precedence over their account. */
   private fillInForm(): void {
-    const { address, mobilePhone, point } = persistDetails(() => this.enteredDetails);
+    const { address, mobilePhone, point } = restoreAndPersistDetails(() => this.enteredDetails);
     const { draft, known } = this;
     this.point = point;
     draft.mobilePhone ??= mobilePhone;
@@ -166,7 +166,7 @@ export class CheckoutAddressCtrl {
     await this.opening;
     if (!form.rules) return {};
     const at = (key: FieldKey) => ({ selector: `#${form.elementId(key)}` });
-    const wrong = (await form.completeAndValidate()) ?? (await form.verifyWithMaps());
+    const wrong = (await form.completeAndValidate()) ?? (await form.verifyWithMapsOrAlert());
     if (wrong) return at(wrong);
     return (await form.askForHouseNumber()) ? at('address') : undefined;
   }

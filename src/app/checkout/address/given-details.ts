@@ -24,7 +24,7 @@ export interface GivenDetails {
  * Returns what the shopper has entered before. When the calling step closes, or the app is hidden, stores what `get`
  * returns, so that it survives a reload or a change of the delivery method. It is removed when the order is placed.
  */
-export function persistDetails(get: () => GivenDetails): GivenDetails {
+export function restoreAndPersistDetails(get: () => GivenDetails): GivenDetails {
   const [draft, session] = [inject(OrderDraft), inject(Session)];
   const uid = session.getUserLoginData()?.uid;
   onHideOrDestroy(() => {

@@ -6,7 +6,7 @@ import type { Config } from '../../frame/config/config';
 /**
  * Returns the address in the shopper's account. If it has no street or city, adds what they typed to find their area.
  */
-export function storedAddress(
+export function completeStoredAddress(
   stored: Address | undefined,
   areas: QvDeliveryAreasService,
   { retailer }: Config,

@@ -201,7 +201,7 @@ export class CartCheckout {
   private async prepareCheckout(): Promise<boolean> {
     if ((await this.edit.catchUpWithCart()) || !(await this.checkExpressLimit())) return false;
     const { orderInEdit } = this.orders;
-    if (orderInEdit) return this.checkDeliveryTime(orderInEdit);
+    if (orderInEdit) return this.checkAvailabilityAtDelivery(orderInEdit);
     return (await this.requireLogin()) && this.offerRecommendations();
   }
 
@@ -248,7 +248,7 @@ export class CartCheckout {
    * changing the slot, which lists what isn't valid, and returns false. Checks nothing if the retailer doesn't offer
    * that dialog.
    */
-  private async checkDeliveryTime(order: Order): Promise<boolean> {
+  private async checkAvailabilityAtDelivery(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
     await this.slotChange.dropTriedSlot();
     const { id, timePlaced, deliveryTimeTypeId: typeId } = order;
@@ -284,7 +284,7 @@ export class CartCheckout {
     if (cart.checkHeavyLimitBeforeAddLines([])) return;
     // For an order being edited, the fees count as well, because they are known and use up the same credit.
     if (await this.stay(cart.checkUserCreditLimited(!!orders.orderInEdit))) return;
-    if (!change) await this.dropUnavailable();
+    if (!change) await this.showAndDropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
     if (!(await terms.showPopup())) return;
     if (!change) events.emit('firstCheckout');
@@ -314,7 +314,7 @@ export class CartCheckout {
    * Shows the products that are out of stock and the coupons that have expired, and removes them from the cart. Rejects
    * if the shopper prefers to go back to the cart.
    */
-  private async dropUnavailable(): Promise<void> {
+  private async showAndDropUnavailable(): Promise<void> {
     const all = this.cart.getLines().filter(line => !line.deliveryProduct);
     markStock(all);
     const lines = all.filter(line => line.isProductOutOfStock || line.isCouponActive === false);

@@ -34,7 +34,7 @@ export class CartPoints {
   async pointsFor(total: number): Promise<Points | undefined> {
     const collecting = this.collectingClub;
     const isCollecting = !!pointElementOf(collecting)?.isActive;
-    const own = await this.cashbackClub();
+    const own = await this.findCashbackClub();
     const ratio = (pointElementOf(own)?.isActive && own?.moneyToPointRatio) || 0;
     const amount =
       ratio > 0
@@ -53,7 +53,7 @@ export class CartPoints {
   }
 
   /** Returns the shopper's club whose points can be redeemed for money, if they have joined one. */
-  private async cashbackClub(): Promise<LoyaltyClubConfig | null | undefined> {
+  private async findCashbackClub(): Promise<LoyaltyClubConfig | null | undefined> {
     const clubs = this.config.retailer?.loyaltyClubDriver?.clientConfig?.loyaltyClubs ?? {};
     const settings = await quietly(this.user.getUserSettings());
     const own = settings?.loyaltyClubs?.find(({ loyaltyClubId: id }) => clubs[id]?.pointsToCashback);

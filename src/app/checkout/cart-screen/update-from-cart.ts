@@ -175,7 +175,7 @@ export class UpdateFromCart {
     const leave = () => closeUpdateDialog(this.events);
     // After an outage, the dialog for changing the slot stays open, so that the shopper can try again.
     if (failure.response?.error || isSlotGone(failure)) await leave();
-    await this.failed.explainOrEndEdit(failure, leave);
+    await this.failed.explainAndMaybeEndEdit(failure, leave);
   }
 
   private async finishEdit(order: Order, withSummary?: boolean): Promise<void> {

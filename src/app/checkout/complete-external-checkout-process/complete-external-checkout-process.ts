@@ -3,7 +3,7 @@ import { UIRouterGlobals } from '@uirouter/angular';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { quietly } from '../../frame/quietly';
-import { createReplacer } from '../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../frame/routing/giving-way';
 import { Outcome } from '../outcome';
 
 /** The screen to which a wallet sends the shopper back. Notifies the back end, and opens the screen with the result. */
@@ -18,7 +18,7 @@ export class BitCompleteExternalCheckoutCtrl {
 
   constructor() {
     const { externalPaymentKey, userId } = inject(UIRouterGlobals).params;
-    const goOn = createReplacer('app.externalCheckoutFinish', { externalPaymentKey });
+    const goOn = createScreenReplacer('app.externalCheckoutFinish', { externalPaymentKey });
     void this.complete(externalPaymentKey, userId).then(goOn);
   }
 

@@ -11,7 +11,7 @@ import { getTranslatedFullDateTime } from '../../frame/filters/dates';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { roundNumber } from '../../frame/round-number';
-import { createReplacer } from '../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../frame/routing/giving-way';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { calculateLastUpdateOrderDateTime, checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { ORDER_STATUSES } from '../../orders/enums';
@@ -55,7 +55,7 @@ export class CheckoutFinishCtrl implements OnInit {
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(Events);
-  private readonly giveWay = createReplacer('app.home');
+  private readonly giveWay = createScreenReplacer('app.home');
   private readonly orders = inject(Orders);
   private readonly params = inject(UIRouterGlobals).params;
   private readonly times = inject(QvDeliveryTimesService);
@@ -88,14 +88,14 @@ export class CheckoutFinishCtrl implements OnInit {
   protected async start(): Promise<void> {
     this.hasFailed = false;
     const order = this.orders.getOrderDetails(this.orderId, { fireAndForgot: true });
-    if (this.isPlaced) quietly(order.then(found => this.showOrderDetails(found)));
+    if (this.isPlaced) quietly(order.then(found => this.showAndReportOrder(found)));
     else {
       try {
         const found = await order;
         // If the response was lost, the app may find the order only days later. A delivered order needs no
         // confirmation.
         if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
-        this.showOrderDetails(found);
+        this.showAndReportOrder(found);
       } catch (failure) {
         if (isOutage(failure)) this.hasFailed = true;
         else void this.giveWay();
@@ -120,7 +120,7 @@ export class CheckoutFinishCtrl implements OnInit {
     return this.isDelivery ? 'delivery' : 'pickup';
   }
 
-  private showOrderDetails(order: Order): void {
+  private showAndReportOrder(order: Order): void {
     const { timesDetails } = this.latest ?? {};
     if (!order?.id) return;
     if (order.statusId === CANCELLED) return void this.giveWay();

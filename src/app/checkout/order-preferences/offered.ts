@@ -15,7 +15,7 @@ export function fillInPreferences(): void {
   const [draft, substitutions] = [inject(OrderDraft), offeredSubstitutions(inject(ChosenArea))];
   const { preferences: before = {} } = getStoredDetails(inject(Session).getUserLoginData()?.uid);
   draft.leaveByTheDoor ??= before.leaveByTheDoor;
-  draft.receiptOption ??= before.receiptOption ?? firstReceiptOption(inject(Config), inject(User).settings);
+  draft.receiptOption ??= before.receiptOption ?? preselectedReceiptOption(inject(Config), inject(User).settings);
   draft.substitutePreference ??= substitutions.find(each => each === before.substitutePreference) ?? substitutions[0];
 }
 
@@ -29,7 +29,7 @@ export function offeredSubstitutions(chosen: ChosenArea): SubstitutePreference[]
 /**
  * Returns the preselected kind of receipt: the shopper's last choice if the retailer wants that, otherwise its default.
  */
-function firstReceiptOption({ retailer }: Config, { receiptTypeId }: UserSettings): ReceiptTypeId | undefined {
+function preselectedReceiptOption({ retailer }: Config, { receiptTypeId }: UserSettings): ReceiptTypeId | undefined {
   const { receiptAfterFirstOrder, receiptDefault } = retailer!.settings;
   const isDefault = Number(receiptAfterFirstOrder) === DEFAULT_AFTER_FIRST_ORDER.DEFAULT;
   return ((!isDefault && receiptTypeId) || Number(receiptDefault) || undefined) as ReceiptTypeId | undefined;

@@ -3,7 +3,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
-import { persistDetails } from '../address/given-details';
+import { restoreAndPersistDetails } from '../address/given-details';
 import { RECEIPT_TYPE_ID, ReceiptTypeId, SubstitutePreference } from '../enums';
 import { OrderDraft } from '../order-draft';
 import { offeredSubstitutions } from './offered';
@@ -32,7 +32,7 @@ export class OrderPreferences {
   protected readonly receiptOptions = Object.values(RECEIPT_TYPE_ID).map(id => ({ id }));
 
   constructor() {
-    persistDetails(() => {
+    restoreAndPersistDetails(() => {
       const { leaveByTheDoor, receiptOption, substitutePreference } = this.draft;
       return { preferences: { leaveByTheDoor, receiptOption, substitutePreference } };
     });

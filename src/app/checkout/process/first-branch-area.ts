@@ -7,7 +7,7 @@ import { type CheckoutMethod, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { quietly } from '../../frame/quietly';
-import { storedAddress } from '../address/stored-address';
+import { completeStoredAddress } from '../address/stored-address';
 import { DraftOrigin } from '../draft-origin';
 import { OrderDraft } from '../order-draft';
 import type { BranchArea } from '../types';
@@ -28,7 +28,7 @@ export async function loadFirstBranchArea(method: CheckoutMethod): Promise<Branc
   ]).catch(() => []);
   // Drops an unfinished order that is out of date. Does so only now, because the settings loaded above show whether
   // another device has changed the account.
-  origin.forgetOutdated(method);
+  origin.resetOutdatedDraft(method);
   if (!types) return undefined;
   const { isDeliveryWithinDaysByTag } = config.retailer!;
   const query = { cartId: cart.serverCartId, isDeliveryWithinDaysByTag };
@@ -37,7 +37,7 @@ export async function loadFirstBranchArea(method: CheckoutMethod): Promise<Branc
   if (type === DELIVERY_TYPES.PICKUP) return loadTimes();
   if (!(type in types)) return undefined;
   if (draft.method === method && draft.timesDetails?.branchArea) return loadTimes(slotQuery(draft, cart, config));
-  const stored = storedAddress(settings?.addresses?.[0], areas, config);
+  const stored = completeStoredAddress(settings?.addresses?.[0], areas, config);
   if (!stored?.text1?.trim() || !stored.street?.trim()) return loadTimes({ areaId: chosen.branchAreaId });
   const { text1, street, houseNumber, entry, city, zipCode } = stored;
   return loadTimes({ address: { text1, street, houseNumber, entry, city, zipCode }, languageId: config.language.id });

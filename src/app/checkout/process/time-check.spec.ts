@@ -35,7 +35,7 @@ async function check(
   const alert = vi.fn(async (_text: string) => undefined);
   const getExpressTimeProductTagLimits = () => ({ isEnabled: true, isUnderQuantityLimit: true, ...limits });
   const save = vi.fn(async () => ({}));
-  const coupons = async () => {
+  const requestCoupons = async () => {
     if (isLeft) await TestBed.inject(TimeCheck).cancelAndReprice();
     return [];
   };
@@ -53,7 +53,7 @@ async function check(
       { provide: Cart, useValue: cart },
       { provide: Config, useValue: config },
       { provide: DeliveryMode, useValue: { isOffered } },
-      { provide: IrrelevantSales, useValue: { coupons } },
+      { provide: IrrelevantSales, useValue: { requestCoupons } },
       { provide: MDesign, useValue: { alert, dialog } },
       { provide: QvDeliveryTimesService, useValue: { getExpressTimeProductTagLimits } },
     ],

@@ -99,7 +99,7 @@ export class TimeCheck {
     const changed = isPricedForThen ? cart.getLines().filter(line => isIrrelevantSale(line)) : [];
     const { specials, gifts } = endedGifts(changed, day);
     const total = isPricedForThen ? 'finalPriceForViewPotential' : 'finalPriceForView';
-    const known = (await this.sales.coupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
+    const known = (await this.sales.requestCoupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
     // Leaves out gifts for which the back end knows no coupon, because there is nothing to show.
     const coupons = known.filter(each => 'id' in each);
     const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);

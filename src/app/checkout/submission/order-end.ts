@@ -95,7 +95,7 @@ export class OrderEnd {
   }
 
   /** Confirms an order, or the change of one, whose request had got no response. */
-  async showFound(found: FoundOrder): Promise<void> {
+  async showFoundOrder(found: FoundOrder): Promise<void> {
     if (!found.orderId) {
       const id = found.foundId!;
       const asked = this.orders.getOrderDetails(id, { fireAndForgot: true });
@@ -119,10 +119,10 @@ export class OrderEnd {
   }
 
   /** Confirms an order or change that the shopper hasn't been told about, because the page reloaded too early. */
-  async showUntold(): Promise<void> {
+  async showMissedConfirmation(): Promise<void> {
     const untold = tryParseJson<News | FoundOrder | null>(inTab.getItem(UNTOLD_ORDER), null);
     if (Array.isArray(untold)) await this.openConfirmation(untold);
-    else if (untold) await this.showFound(untold);
+    else if (untold) await this.showFoundOrder(untold);
   }
 
   private openConfirmation(news: News, before?: () => Promise<unknown>, receipt?: string): Promise<void> {

@@ -59,7 +59,7 @@ export class OrderPreparation {
   }
 
   /** Returns the payments that the shopper has to approve on a page of their own, such as a wallet. */
-  approvals(request: OrderRequest): Approval[] {
+  paymentApprovals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;
     // Pass the request itself, not a copy, because more data is added to it before the card's payment page opens.

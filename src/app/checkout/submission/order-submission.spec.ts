@@ -114,7 +114,7 @@ async function submit(
       { provide: Events, useValue: { emit, on: vi.fn() } },
       { provide: ExternalCheckout, useValue: { deleteOwnPayment: () => undefined } },
       { provide: Orders, useValue: { getOrderDetails: async () => ({}) } },
-      { provide: SHOW_FOUND, useValue: (order: FoundOrder) => TestBed.inject(OrderEnd).showFound(order) },
+      { provide: SHOW_FOUND, useValue: (order: FoundOrder) => TestBed.inject(OrderEnd).showFoundOrder(order) },
       { provide: PaymentsService, useValue: { initEBTPayment, payWithCreditCard } },
       { provide: ShopperArea, useValue: {} },
       { provide: Root, useValue: { initDialogClosed: true } },
@@ -243,7 +243,13 @@ it('the next cart doesn’t get products that another device has ordered with th
   const addLines = vi.fn(async () => []);
   Object.assign(cart, { addLines, lines: { 10: milk, 20: bread, 30: eggs } });
   vi.spyOn(TestBed.inject(Orders), 'getOrderDetails').mockResolvedValue({ lines: [milk, bread] } as never);
-  await TestBed.inject(OrderEnd).showFound({ foundId: 7, cartId: 9, total: 1, approved: [], quantities: { 10: 1 } });
+  await TestBed.inject(OrderEnd).showFoundOrder({
+    foundId: 7,
+    cartId: 9,
+    total: 1,
+    approved: [],
+    quantities: { 10: 1 },
+  });
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 

@@ -72,7 +72,7 @@ export class OrderSubmission {
     // Ask this before the window of a wallet opens, because the window would hide the dialog.
     if (!(await preparation.askAboutGiftCards())) return undefined;
     const request = preparation.createRequest();
-    const approve = preparation.approvals(request);
+    const approve = preparation.paymentApprovals(request);
     const place = async () =>
       (await preparation.checkCreditAndBarcode(request)) ? this.place(request, approve, total) : undefined;
     const ending = await (this.isByBit ? this.waiting.openDuring(place) : pages.runWithWindow(approve, place));

@@ -3,7 +3,7 @@ import type { CartLine, CartTotals } from '../../cart/types';
 import { billOfCart } from '../../payments/bill';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
 import type { PaymentDetails } from '../../payments/types';
-import { type Sums, extraRows, leftToPay, paymentRows, totalAfterPoints } from './rows';
+import { type Sums, taxAndPaymentRows, leftToPay, paymentRows, totalAfterPoints } from './rows';
 
 /** What an EBT card may pay for weighed products: their price of 20, and a deposit of 2. */
 const part = {
@@ -71,12 +71,12 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   const all = sums(53, 10.6, payment);
   const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
   const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
-  const amounts = extraRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
+  const amounts = taxAndPaymentRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
   expect(amounts).toEqual(rows);
   expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
 });
 
 it('fractions of a cent in the prices don’t appear as tax', () => {
   const lines = Array<object>(3).fill({ finalPriceForView: 17.666 }) as CartLine[];
-  expect(extraRows(sums(53.01, 0, byCard), lines)).toEqual([]);
+  expect(taxAndPaymentRows(sums(53.01, 0, byCard), lines)).toEqual([]);
 });

@@ -68,7 +68,7 @@ const paidByPoints = (sums: Sums): number =>
 const partialPayments = (sums: Sums): OrderPayment[] =>
   paymentsOf(sums).filter(({ isMain, methodId }) => !isMain && methodId !== IDS.LOYALTY_POINTS);
 
-function partName({ methodId, typeId }: OrderPayment): string {
+function partialPaymentName({ methodId, typeId }: OrderPayment): string {
   if (methodId !== IDS.EBT) return paymentMethod(methodId) ?? '';
   return typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash';
 }
@@ -89,7 +89,7 @@ export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
       fee ? currency(fee) : translate('Free'),
       { before: giftsWithTax || clubsGiftsWithTax ? currency(fullFee) : undefined },
     ],
-    ...paymentEntries(sums),
+    ...depositAndPointsEntries(sums),
   ]);
 }
 
@@ -101,16 +101,20 @@ export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): numbe
  * Returns the rows below a list of the cart's lines. They say what has to be added to the prices in the list, or
  * subtracted, to get the amount left to pay.
  */
-export function extraRows(sums: Sums, lines: CartLine[]): Row[] {
+export function taxAndPaymentRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
   const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - total.multiPassGift;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
-  const parts = partialPayments(sums).map((part): Entry => [true, partName(part), `-${currency(part.amount!)}`]);
-  return toRows([[tax > 0, 'Tax', tax], ...paymentEntries(sums), ...parts]);
+  const parts = partialPayments(sums).map((part): Entry => [
+    true,
+    partialPaymentName(part),
+    `-${currency(part.amount!)}`,
+  ]);
+  return toRows([[tax > 0, 'Tax', tax], ...depositAndPointsEntries(sums), ...parts]);
 }
 
 /** Returns the rows for EBT deposits, which add to the price, and for points, which lower it. */
-function paymentEntries(sums: Sums): Entry[] {
+function depositAndPointsEntries(sums: Sums): Entry[] {
   const { ebt, pointsName } = sums;
   const paid = paidByPoints(sums);
   const points = `${translate('Payment with')} ${pointsName || translate('loyalty points')}`;
@@ -174,7 +178,7 @@ export function paymentRows(sums: Sums): Row[] {
   const main = payments.at(-1)!.methodId === IDS.CREDIT_CARD ? NAMES.CREDIT_CARD : payment!.paymentMethod!;
   return toRows([
     [true, main, rest],
-    ...partialPayments(sums).map((part): Entry => [true, partName(part), part.amount!]),
+    ...partialPayments(sums).map((part): Entry => [true, partialPaymentName(part), part.amount!]),
   ]);
 }
 

@@ -27,7 +27,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { SLOT_GONE } from '../../payments/failures';
-import { persistDetails } from '../address/given-details';
+import { restoreAndPersistDetails } from '../address/given-details';
 import { OrderPreferences } from '../order-preferences/order-preferences';
 import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
@@ -87,7 +87,9 @@ export class CheckoutTimesCtrl implements DoCheck {
 
   constructor() {
     const { details, draft } = this;
-    const given = persistDetails(() => ({ times: { ...details, branchArea: undefined, method: draft.method } }));
+    const given = restoreAndPersistDetails(() => ({
+      times: { ...details, branchArea: undefined, method: draft.method },
+    }));
     const { method, ...kept } = given.times ?? {};
     if (method === draft.method) Object.assign(details, { ...kept, ...details });
     if (draft.addressDetails) this.start();

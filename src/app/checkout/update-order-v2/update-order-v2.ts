@@ -104,13 +104,13 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if (!(await this.openOrderInCart({ updateOrderV2: '1', step: 'TIMESLOT', isCancelOnClose, orderId }))) return;
     this.isForSlot = true;
     // The cart's screen has opened, which may have closed this dialog. In that case, a new dialog continues.
-    this.updates.isForSlot = this.isLeft;
+    this.updates.isForSlot = this.isClosingOrClosed;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', isCancelOnClose, orderId));
     this.currentTab = 'TIMESLOT';
   }
 
   /** Puts the order into the cart and closes the dialog, so that the shopper can change the products there. */
-  async updateItems(): Promise<void> {
+  async editItemsInCart(): Promise<void> {
     // If the cart was already the current screen, the dialog is still open.
     const isOpen = await this.openOrderInCart({
       updateOrderV2: null,
@@ -118,7 +118,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
       isCancelOnClose: null,
       orderId: null,
     });
-    if (isOpen && !this.isLeft) await this.close({ shouldKeepEditMode: true });
+    if (isOpen && !this.isClosingOrClosed) await this.close({ shouldKeepEditMode: true });
   }
 
   /**
@@ -154,7 +154,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   /** Whether the dialog is closing or closed. The chosen slot is dropped then, and work for it has to stop. */
-  get isLeft(): boolean {
+  get isClosingOrClosed(): boolean {
     return this.isClosing || !this.state.params['updateOrderV2'];
   }
 
@@ -162,7 +162,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
     const { slot, area } = this.delivery;
     // The cart may have been opened in another tab, which drops a slot that isn't confirmed yet. Chooses it again then.
     if (slot && !this.slotChange.isTryingSlot) await this.slotChange.trySlot(slot, area);
-    if (this.isLeft) return;
+    if (this.isClosingOrClosed) return;
     this.loading = true;
     const isChangeDeliveryTime = !!this.delivery.slot && (this.isForSlot || this.isCancelOnClose());
     await this.updates.editOrder({ isChangeDeliveryTime });

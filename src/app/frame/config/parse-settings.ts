@@ -25,7 +25,7 @@ const RECORDS = [
 export function parseSettings(retailer: RetailerSettings): RetailerSettings {
   const settings = (retailer.settings ??= {}) as Record<string, unknown>;
   for (const each of [settings, ...retailer.branches.map(branch => branch.settings)]) {
-    normalizeTexts(each ?? {});
+    removeEmptyAndStringify(each ?? {});
     parseSwitches(each ?? {});
     parseRecords(each ?? {});
   }
@@ -40,7 +40,7 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
  * Converts numbers to texts, because back ends write some settings as numbers. Removes empty settings, because an empty
  * setting of a branch would otherwise hide the retailer's.
  */
-function normalizeTexts(settings: Record<string, unknown>): void {
+function removeEmptyAndStringify(settings: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(settings)) {
     if (value === null || value === '') delete settings[name];
     else if (typeof value === 'number' && name !== 'deliveryMethodDefault') settings[name] = String(value);

@@ -7,6 +7,6 @@ import { OpenDialog } from './open-dialog';
  */
 export function restoreScrollOnBack(element: () => HTMLElement): void {
   const zone = inject(NgZone);
-  const top = inject(OpenDialog).keepForBack('top', () => element().scrollTop);
+  const top = inject(OpenDialog).restoreAndKeep('top', () => element().scrollTop);
   if (top) afterNextRender(() => zone.runOutsideAngular(() => scrollBack(element(), top)));
 }

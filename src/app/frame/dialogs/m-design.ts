@@ -63,7 +63,7 @@ export class MDesign {
     preloadWhenIdle(() => loadTexts(EnLanguage));
     const transitions = inject(TransitionService);
     transitions.onCreate({}, transition => void this.before.set(transition, this.openDialogs));
-    transitions.onStart({}, transition => this.refuseUnderDialog(transition), { priority: -10 });
+    transitions.onStart({}, transition => this.refuseAndCloseDialog(transition), { priority: -10 });
   }
 
   /** The top dialog. Dialogs that are being closed don't count. */
@@ -219,7 +219,7 @@ export class MDesign {
   }
 
   /** Refuses to open another screen while a dialog is open. Closes that dialog if a tap outside would close it, too. */
-  private refuseUnderDialog(transition: Transition): false | void {
+  private refuseAndCloseDialog(transition: Transition): false | void {
     const guarded = this.dialogsOpenBefore(transition).filter(isBlocking);
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';

@@ -14,7 +14,7 @@ export class OpenDialog {
    */
   settle?: () => void;
   /**
-   * The values that were registered with `keepForBack`, as they were when the shopper left the dialog. Set if "back"
+   * The values that were registered with `restoreAndKeep`, as they were when the shopper left the dialog. Set if "back"
    * has opened the dialog again.
    */
   kept?: Record<string, unknown>;
@@ -30,12 +30,12 @@ export class OpenDialog {
    * Keeps a value in case the shopper leaves the dialog and returns with "back". Calls `get` when the shopper leaves.
    * If they have just returned, this function returns the kept value.
    */
-  keepForBack<T>(name: string, get: () => T): T | undefined {
+  restoreAndKeep<T>(name: string, get: () => T): T | undefined {
     this.keepers[name] = get;
     return this.kept?.[name] as T | undefined;
   }
 
-  /** The current values of all that is registered with `keepForBack`, by name. */
+  /** The current values of all that is registered with `restoreAndKeep`, by name. */
   get valuesToKeep(): Record<string, unknown> {
     return Object.fromEntries(Object.entries(this.keepers).map(([name, get]) => [name, get()]));
   }

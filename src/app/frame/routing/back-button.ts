@@ -43,7 +43,7 @@ export class BackButton {
   /**
    * Handles a tap on the header's arrow. Goes back, or to the home screen if the shop was opened at the current screen.
    */
-  pressHeaderArrow(): void {
+  goBackOrHome(): void {
     const isSearching = this.emitHistoryBack();
     setTimeout(() => {
       if (isSearching || this.tryToHandleBack()) return;

@@ -68,7 +68,7 @@ export class Destination {
   }
 
   /** Returns a parameter of the URL that is for one use only, and removes it from the URL. */
-  takeParam(param: string): string | null {
+  readAndRemoveParam(param: string): string | null {
     const value = queryOf(this.target?.address ?? this.location.path()).get(param);
     if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
     if (value) void this.removeFromUrl(param);

@@ -31,7 +31,7 @@ export function handleFailedTransitions(router: UIRouter, address: Address, inje
       // If no screen is visible yet, the home screen opens instead.
       const isFirst = !transition.from().name && transition.to().name !== STATE_NAMES.HOME;
       const openHomeIfFirst = () => isFirst && void stateService.go(STATE_NAMES.HOME, {}, { location: 'replace' });
-      if (isOutage(detail)) void askAgain(transition, detail, injector).then(again => again || openHomeIfFirst());
+      if (isOutage(detail)) void askAndReopen(transition, detail, injector).then(again => again || openHomeIfFirst());
       else openHomeIfFirst();
     }
     if (type === RejectType.ABORTED || type === RejectType.ERROR) address.undoStep(transition);
@@ -44,7 +44,7 @@ export function handleFailedTransitions(router: UIRouter, address: Address, inje
 }
 
 /** After an outage, asks the shopper whether to open the screen again. Returns whether the shopper has agreed. */
-async function askAgain(transition: Transition, outage: RequestError, injector: Injector): Promise<boolean> {
+async function askAndReopen(transition: Transition, outage: RequestError, injector: Injector): Promise<boolean> {
   const again = await offerRetry(injector.get(MDesign), outage);
   if (again) void transition.router.stateService.go(transition.to().name!, transition.params());
   return again;

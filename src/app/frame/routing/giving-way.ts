@@ -36,7 +36,7 @@ export function createNavigator(): (screen: string, move?: Move) => Promise<void
  *
  *     const order = await this.orders.getOrderDetails(id).catch(this.giveWay);
  */
-export function createReplacer(screen: string, params?: RawParams): (failure?: unknown) => Promise<void> {
+export function createScreenReplacer(screen: string, params?: RawParams): (failure?: unknown) => Promise<void> {
   const go = createNavigator();
   return async failure => {
     if (failure && !isNotFound(failure)) throw failure;

@@ -91,7 +91,7 @@ export class Places {
     // The checkout's steps set the focus themselves.
     const takesFocus = transition.to().name!.includes('app.cart.checkout.process');
     const labelAndFocusMain = () => {
-      nameMain();
+      labelMain();
       if (!takesFocus) focusMain();
     };
     clearTimeout(this.timer);
@@ -119,7 +119,7 @@ export class Places {
 const main = () => document.getElementById('main');
 
 /** Labels the main element with the page's title, so that a screen reader says where the shopper is. */
-function nameMain(): void {
+function labelMain(): void {
   const element = main();
   if (element) element.ariaLabel = document.title;
 }

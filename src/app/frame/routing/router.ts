@@ -33,7 +33,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
   config.strictMode(false);
   config.type('json', {
     encode: (value: unknown) => (value == null ? value : JSON.stringify(value)) as string,
-    decode: parsedRecord,
+    decode: parseRecord,
     is: (value: unknown) => value === undefined || typeof value === 'object',
     equals: (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b),
     pattern: /.*/,
@@ -79,7 +79,7 @@ export function configureRouter(router: UIRouter, injector: Injector, states: re
 }
 
 /** Parses an object or a list of objects from a URL. Returns undefined for everything else. */
-function parsedRecord(text: string): unknown {
+function parseRecord(text: string): unknown {
   try {
     const value: unknown = JSON.parse(text);
     return [value].flat().every(each => each && typeof each === 'object' && !Array.isArray(each)) ? value : undefined;

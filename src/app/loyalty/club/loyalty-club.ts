@@ -129,13 +129,13 @@ export class LoyaltyClubCtrl implements OnInit {
     const { destroyed, events, root } = this;
     this.clubId = this.state.params['club'] ?? undefined;
     events.on('login', () => void this.open(), destroyed);
-    events.on('loyaltyLoginActionsFinished', () => this.applyMembership(), destroyed);
+    events.on('loyaltyLoginActionsFinished', () => this.updateMembershipsAndPrefill(), destroyed);
     // Shows a new member their card, which is at the top of the screen.
     events.on('loyaltyLogin', scrollToTop, destroyed);
     // From an open club, "back" first returns to the list of clubs.
     const backToClubs = () => {
       if (!this.isMultiLoyalty || !this.wanted) return false;
-      void this.openClubs();
+      void this.openClubList();
       return true;
     };
     root.preventHistoryBack = backToClubs;
@@ -146,7 +146,7 @@ export class LoyaltyClubCtrl implements OnInit {
     // Reloads the account, because the shopper may have become a member since it was loaded: through an order, on
     // another device or at the club itself.
     if (!this.loggedIn) return;
-    quietly(this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.applyMembership()));
+    quietly(this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.updateMembershipsAndPrefill()));
   }
 
   /** Called when the URL's parameters have changed, for example by a link to the list of clubs. */
@@ -230,10 +230,10 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   protected historyBack(): void {
-    this.back.pressHeaderArrow();
+    this.back.goBackOrHome();
   }
 
-  private openClubs(): Promise<void> {
+  private openClubList(): Promise<void> {
     void this.writeClubToUrl();
     scrollToTop();
     return this.open();
@@ -303,7 +303,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.joinClubActive = !!joinClubActive;
     this.connectClubActive = !!connectClubActive;
     quietly(this.confirm());
-    this.applyMembership();
+    this.updateMembershipsAndPrefill();
     this.prefillRegistration();
     this.known = { ...this.registerData };
     Object.assign(this.registerData, this.draft[driver.id]);
@@ -335,21 +335,21 @@ export class LoyaltyClubCtrl implements OnInit {
     this.inProgress = true;
     try {
       // If the shopper has joined on another device in the meantime, shows their card, so that they don't join twice.
-      if (!this.view.looksUp && (await this.connection.reloadAndCheckMember(driver))) await this.openClubs();
+      if (!this.view.looksUp && (await this.connection.reloadAndCheckMember(driver))) await this.openClubList();
       else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
       else {
         const showsClubs = this.view.looksUp
           ? await this.checkAndConnectCard(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
           : await this.connection.register(driver, this.registerData, !!valid);
         // The shopper may have opened another club in the meantime.
-        if (showsClubs && this.wanted === driver) await this.openClubs();
+        if (showsClubs && this.wanted === driver) await this.openClubList();
       }
     } catch (failure) {
       // The shopper has already been told of the failure. Without a response, they may be a member all the same, so the
       // account is reloaded.
       if (isOutage(failure)) await quietly(this.user.getUserSettings(true, { fireAndForgot: true }));
     }
-    this.applyMembership();
+    this.updateMembershipsAndPrefill();
     this.inProgress = false;
   }
 
@@ -382,7 +382,7 @@ export class LoyaltyClubCtrl implements OnInit {
     const isWaiting = membership && !membership.loyaltyVerificationStatus;
     if (!driver?.clientConfig?.url?.registrationUrl || !isWaiting) return;
     await this.connection.confirmAndReloadUser(CLUB_365, { fireAndForgot: true });
-    this.applyMembership();
+    this.updateMembershipsAndPrefill();
   }
 
   private updateMemberships(): void {
@@ -394,7 +394,7 @@ export class LoyaltyClubCtrl implements OnInit {
     );
   }
 
-  private applyMembership(): void {
+  private updateMembershipsAndPrefill(): void {
     if (!this.loggedIn) return;
     this.updateMemberships();
     const card = this.userLoyaltyClub?.loyaltyCardId;

@@ -81,7 +81,7 @@ export class MembershipConnection {
       params: { branchId: this.chosen.branch?.id, recaptchaHash },
       data: { ...values, retailerLoyaltyClubDriverId: driver.id },
     });
-    return this.welcomeMember({
+    return this.welcomeAndLeave({
       title: translate('after_register_title', '!'),
       content: 'You can now enjoy the club specials',
       ok: 'to_home_page',
@@ -178,7 +178,7 @@ export class MembershipConnection {
       { hideError: true },
     );
     if (!loyaltyId) throw new Error('Failed to register to loyalty club');
-    return this.welcomeMember({
+    return this.welcomeAndLeave({
       title: fullName(this.user.settings) + translate('!'),
       content: [
         'Congradulations for joining the customers club',
@@ -192,7 +192,7 @@ export class MembershipConnection {
    * Shows a message to the new member, and opens the home screen if they choose that. Returns whether they have chosen
    * the list of clubs instead.
    */
-  private async welcomeMember(message: Parameters<MDesign['askYesOrNo']>[0]): Promise<boolean> {
+  private async welcomeAndLeave(message: Parameters<MDesign['askYesOrNo']>[0]): Promise<boolean> {
     const isGoingHome = await this.design.askYesOrNo(message);
     await this.leaveAndReloadUser(!!isGoingHome);
     return isGoingHome === false;

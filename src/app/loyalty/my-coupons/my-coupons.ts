@@ -84,7 +84,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
 
   private async showOrLoadCoupons(): Promise<void> {
     const known = this.couponsData();
-    if (known && !this.hasActiveFilters) this.applyResponse(known);
+    if (known && !this.hasActiveFilters) this.showAndShareCoupons(known);
     else await this.loadCoupons(!known);
   }
 
@@ -129,7 +129,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
       const { searched: searchFilter } = this;
       const answer = await this.service.get({ searchFilter, ...params }, { id: 'myCoupons', ownLoading: true });
       if (this.destroyed.destroyed) return;
-      this.applyResponse(answer);
+      this.showAndShareCoupons(answer);
       if (this.isRefreshing) this.refresh(answer);
     } catch (error) {
       if ((error as Partial<Aborted>).aborted) return;
@@ -142,7 +142,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     return this.filters.some(({ selected }) => selected.length);
   }
 
-  private applyResponse({ coupons, points, totalCoupons }: CouponsAnswer): void {
+  private showAndShareCoupons({ coupons, points, totalCoupons }: CouponsAnswer): void {
     this.loadingCoupons = false;
     this.coupons = coupons;
     this.points = points;

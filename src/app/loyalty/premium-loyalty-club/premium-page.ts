@@ -146,7 +146,7 @@ export class PremiumPage {
   }
 
   /** The texts and colours of the button to join. Undefined for members. */
-  get signIn(): PageContent | undefined {
+  get signInContent(): PageContent | undefined {
     if (this.userType !== NON_LOYALTY_MEMBER) return undefined;
     return this.designOf(NON_LOYALTY_MEMBER).find(({ type }) => type === BY_NAME.SIGN_IN_COMPONENT)?.content;
   }
@@ -157,7 +157,7 @@ export class PremiumPage {
   }
 
   repeatsSignIn({ type }: PageComponent): boolean {
-    const { isDuplicate, duplicateAfter } = this.signIn ?? {};
+    const { isDuplicate, duplicateAfter } = this.signInContent ?? {};
     return !!isDuplicate && !!duplicateAfter?.includes(type) && REPEATING.includes(type);
   }
 
@@ -183,7 +183,7 @@ export class PremiumPage {
    * attempt that got no response.
    */
   async redeemPoints(): Promise<void> {
-    await this.change(async () => {
+    await this.changeRedemption(async () => {
       await this.reloadShopper();
       const { membership } = this;
       // Reloads the number of points, because all of them are redeemed.
@@ -196,7 +196,7 @@ export class PremiumPage {
   }
 
   async unredeemedPoints(): Promise<void> {
-    await this.change(async () => {
+    await this.changeRedemption(async () => {
       if (this.membership) await this.redemption.cancelRedemption(this.membership);
       clearTimeout(this.timer);
       this.showAnimation = false;
@@ -259,7 +259,7 @@ export class PremiumPage {
   }
 
   /** Redeems points, or cancels a redemption. The template shows whether that is in progress. */
-  readonly change = task((make: () => Promise<void>) => make());
+  readonly changeRedemption = task((make: () => Promise<void>) => make());
 
   private showAnimationBriefly(): void {
     clearTimeout(this.timer);

@@ -140,7 +140,7 @@ export class CartSwap {
       if (this.edit.order) this.removeLateLines();
       else if (!this.edit.isOwnCartDue) return;
       this.clearEditState();
-      await this.own.bringBack();
+      await this.own.restorePlaceAndCart();
     });
   }
 
@@ -208,7 +208,7 @@ export class CartSwap {
         quietly(cart.init());
       } else {
         this.clearEditState();
-        await this.own.bringBack();
+        await this.own.restorePlaceAndCart();
       }
       throw failure;
     }
@@ -228,7 +228,7 @@ export class CartSwap {
       this.clearEditState();
     })
       .then(() => this.waitUntilResultRead())
-      .then(() => this.runAfterOthers(() => this.own.bringBack()));
+      .then(() => this.runAfterOthers(() => this.own.restorePlaceAndCart()));
     // The cached last order is out of date.
     orders.lastOrder = null;
     if (user.isCreditCustomer) await user.refresh();
@@ -280,7 +280,7 @@ export class CartSwap {
       }
     }
     this.clearEditState();
-    await this.own.bringBack(isFree);
+    await this.own.restorePlaceAndCart(isFree);
   }
 
   /** Reads the cart, and returns whether it has stopped editing the order. */

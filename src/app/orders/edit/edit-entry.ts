@@ -116,7 +116,7 @@ export class EditEntry {
     const { cart, carts } = this;
     // Another device may have put a different order into this cart meanwhile. Its products mustn't get into this order.
     await this.readCartOrAlert();
-    if (cart.editOrderId === orderId) return this.loadEditedOrder(orderId);
+    if (cart.editOrderId === orderId) return this.loadAndSetEditedOrder(orderId);
     await carts.endOrderEdit('givenUp');
     if (!cart.isSynced) await this.readCartOrAlert();
     return carts.beginOrderEdit(orderId, given);
@@ -209,7 +209,7 @@ export class EditEntry {
     // Whether the shopper has opened another screen while the order was loading. Right after the start, no screen is
     // open yet, and `name` is empty.
     const hasOpenedOtherScreen = () => !!name && (!!this.state.transition || location.href !== href);
-    const order = await this.loadOrderWithRetries(orderId);
+    const order = await this.loadOrderOrEndEdit(orderId);
     if (!isOrderEditable(order)) return this.endAsTooLate();
     if (isLeft()) return;
     await this.switchPlaceAndFillCart(order);
@@ -225,8 +225,8 @@ export class EditEntry {
    * Loads the order, and retries after an outage, because the shopper can't order anything until it is loaded. If the
    * back end refuses to return the order, ends the edit.
    */
-  private async loadOrderWithRetries(orderId: number): Promise<Order> {
-    const ask = () => this.loadEditedOrder(orderId, { fireAndForgot: true });
+  private async loadOrderOrEndEdit(orderId: number): Promise<Order> {
+    const ask = () => this.loadAndSetEditedOrder(orderId, { fireAndForgot: true });
     try {
       return await retryOutages(ask, () => this.cart.editOrderId === orderId);
     } catch (refusal) {
@@ -235,7 +235,7 @@ export class EditEntry {
     }
   }
 
-  private async loadEditedOrder(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
+  private async loadAndSetEditedOrder(orderId: number, apiOptions?: ApiOptions): Promise<Order> {
     const order = await this.orders.getOrderDetails(orderId, apiOptions);
     // If the edit has ended meanwhile, the order isn't needed any more.
     if (this.cart.editOrderId !== orderId) throw undefined;

@@ -23,7 +23,7 @@ export class FailedChange {
    * Tells the shopper what has happened. The edit goes on if they can fix the problem, or after an outage for which the
    * back end gives no reason. Otherwise, ends the edit and calls `leave`.
    */
-  async explainOrEndEdit(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
+  async explainAndMaybeEndEdit(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
     const isTooDear = isBeyondCredit(failure);
     // Reads the cart, because the edit may have ended on another device.

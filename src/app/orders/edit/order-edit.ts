@@ -114,7 +114,7 @@ export class OrderEdit {
 
   /** Asks the shopper whether to edit a placed order, and puts it into the cart. Rejects if the shopper declines. */
   askAndBeginEdit(order: Order): Promise<void> {
-    return this.beginThrough(entry => entry.askAndBeginEdit(order));
+    return this.beginWithEditEntry(entry => entry.askAndBeginEdit(order));
   }
 
   /**
@@ -122,7 +122,7 @@ export class OrderEdit {
    * opens with the parameters `paramsAnew`.
    */
   beginEdit(orderId: number, paramsAnew?: RawParams): Promise<void> {
-    return this.beginThrough(entry => entry.beginEdit(orderId, paramsAnew));
+    return this.beginWithEditEntry(entry => entry.beginEdit(orderId, paramsAnew));
   }
 
   /**
@@ -148,7 +148,7 @@ export class OrderEdit {
     this.leftId = undefined;
   }
 
-  private beginThrough(work: (entry: EditEntry) => Promise<void>): Promise<void> {
+  private beginWithEditEntry(work: (entry: EditEntry) => Promise<void>): Promise<void> {
     this.leftId = undefined;
     const entry = async () => {
       // Waits until `catchUpOnce` and `endOnceCartIsRead` are done with an earlier edit. Later calls of `catchUpOnce`

@@ -129,7 +129,7 @@ it('if the login expires during an edit, the app returns to the shopper’s own 
   await edit.beginEdit(4);
   await settled();
   // An expired login clears the device like this. A guest has no cart.
-  onDevice.clear(onDevice.keysOf('place', 'returning'));
+  onDevice.clearExcept(onDevice.keysOf('place', 'returning'));
   backEnd.carts.clear();
   TestBed.resetTestingModule();
   openDevice(backEnd);

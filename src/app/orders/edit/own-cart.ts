@@ -47,7 +47,7 @@ export class OwnCart {
    * ordered or merged their own cart meanwhile, the current cart becomes their own. But if `isFree` is false, the back
    * end may still be editing an order in the current cart, so its products move to a new cart.
    */
-  async bringBack(isFree = true): Promise<void> {
+  async restorePlaceAndCart(isFree = true): Promise<void> {
     await this.waitUntilAlertsClosed();
     // If two tabs did this at the same time, both would add the products of the current cart.
     await runExclusively('ownCart', async () => {

@@ -42,10 +42,10 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   ngOnInit(): void {
     if (!this.orderId) return this.reload.reloadAt('/');
     void this.readBoxes();
-    void this.readDelivery();
+    void this.loadDeliveryOrGoHome();
     this.timer = setInterval(() => {
       void this.readBoxes({ fireAndForgot: true });
-      if (!this.user) void this.readDelivery();
+      if (!this.user) void this.loadDeliveryOrGoHome();
     }, ASK_EVERY);
   }
 
@@ -54,7 +54,7 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
     this.root.header = this.root.footer = true;
   }
 
-  private async readDelivery(): Promise<void> {
+  private async loadDeliveryOrGoHome(): Promise<void> {
     const asked = this.orders.getOrderDeliveryStatus(this.orderId);
     await quietly(asked.then(delivery => (delivery ? (this.user = delivery) : this.reload.reloadAt('/'))));
   }

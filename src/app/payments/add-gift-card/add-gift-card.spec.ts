@@ -40,7 +40,7 @@ function open({
     providers: [
       { provide: Cart, useValue: { total } },
       { provide: Config, useValue: config },
-      { provide: OpenDialog, useValue: { options: {}, hide, keepForBack: () => undefined } },
+      { provide: OpenDialog, useValue: { options: {}, hide, restoreAndKeep: () => undefined } },
       { provide: PaymentsService, useValue: { getGiftCardBalance, addMaxGiftCard } },
       { provide: StoredCards, useValue: { askBillingAddress: async () => ({}) } },
     ],

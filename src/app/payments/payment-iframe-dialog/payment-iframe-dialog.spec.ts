@@ -27,7 +27,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
       { provide: Config, useValue: config },
       { provide: Loading, useValue: { showLoading: () => lower } },
       { provide: MDesign, useValue: { alert } },
-      { provide: OpenDialog, useValue: { options: {}, hide, keepForBack: () => undefined } },
+      { provide: OpenDialog, useValue: { options: {}, hide, restoreAndKeep: () => undefined } },
       { provide: Retailer, useValue: { getRetailerMainDomain: async () => domain } },
     ],
   });

@@ -146,7 +146,7 @@ export class ContactUsCtrl {
     this.dataLayer.push(EVENTS.CONTACT_US);
     if (this.isUseContactPage) return;
     await this.staying(this.design.alert('Your message was sent successfully'));
-    this.back.pressHeaderArrow();
+    this.back.goBackOrHome();
   }
 
   /**

@@ -20,7 +20,7 @@ const AGAIN_AFTER = 500;
 const MOST_TRIES = 6;
 
 const element = (id: string) => document.getElementById(id);
-const again = () => wait(AGAIN_AFTER);
+const waitToRetry = () => wait(AGAIN_AFTER);
 
 /**
  * Loads the accessibility bar, an external script that offers larger text, more contrast and the like, if the retailer
@@ -40,7 +40,7 @@ export class NagishLi {
     if (!globalThis.$NagishLi) await loadScript(`${CONTENT_HOST}/nagishli/nagishli.js?v=2`);
     this.events.on('config.language.set', () => this.moveToCorner());
     void this.moveToCorner();
-    for (let tries = 1; tries < MOST_TRIES && !element('NagishLiMenus'); tries++) await again();
+    for (let tries = 1; tries < MOST_TRIES && !element('NagishLiMenus'); tries++) await waitToRetry();
     const menu = element('NagishLiMenus');
     if (menu) this.makeAccessible(menu);
   }
@@ -51,7 +51,7 @@ export class NagishLi {
   }
 
   private async moveToCorner(): Promise<void> {
-    while (!globalThis.moveNagishLi) await again();
+    while (!globalThis.moveNagishLi) await waitToRetry();
     globalThis.nl_pos = this.position;
     globalThis.moveNagishLi(this.position.toUpperCase());
   }
@@ -67,7 +67,7 @@ export class NagishLi {
       const title = entry.querySelector('.dropdown-title');
       if (title) title.id = `nagishLi_${encodeURIComponent(title.innerHTML)}`;
       if (entry.hasAttribute('alt')) entry.setAttribute('alt', '');
-      set(entry, {
+      setAttributes(entry, {
         'uniq-id': String(index),
         role: 'menuitem',
         'aria-haspopup': 'true',
@@ -88,7 +88,7 @@ export class NagishLi {
 
     const strip = document.querySelector<HTMLElement>('#NagishLiTag #NagishLiBar #NagishLiBarStrip');
     if (strip) {
-      set(strip, { 'aria-expanded': String(strip.classList.contains('open')) });
+      setAttributes(strip, { 'aria-expanded': String(strip.classList.contains('open')) });
       strip.addEventListener('click', () => (strip.ariaExpanded = String(strip.ariaExpanded !== 'true')));
     }
     const buttons = [
@@ -96,15 +96,16 @@ export class NagishLi {
       [element('NLZoomIn'), 'Increase font size'],
       [element('NLZoomOut'), 'Decrease font size'],
     ] as const;
-    const name = () => {
+    const labelButtons = () => {
       close.textContent = translate('nagish_close_component');
-      for (const [button, text] of buttons) if (button) set(button, { role: 'button', 'aria-label': translate(text) });
+      for (const [button, text] of buttons)
+        if (button) setAttributes(button, { role: 'button', 'aria-label': translate(text) });
     };
-    name();
-    this.events.on('config.language.set', name);
+    labelButtons();
+    this.events.on('config.language.set', labelButtons);
   }
 }
 
-function set(target: HTMLElement, attributes: Record<string, string>): void {
+function setAttributes(target: HTMLElement, attributes: Record<string, string>): void {
   for (const [name, value] of Object.entries(attributes)) target.setAttribute(name, value);
 }

@@ -14,7 +14,7 @@ import { TEXTS } from './texts';
   template: `
     <qv-dialog [heading]="text('title')" [close]="null">
       <p>{{ text('text') }}</p>
-      <button type="button" class="button" actions (click)="update()">
+      <button type="button" class="button" actions (click)="openStoreAndReload()">
         <qv-icon name="ms-arrow-downward" />
         {{ text('allowButtonText') }}
       </button>
@@ -33,7 +33,7 @@ export class AppVersionUpdateDialog {
     return this.texts()?.[name]?.[culture] || TEXTS[culture][name] || TEXTS.en[name]!;
   }
 
-  protected update(): void {
+  protected openStoreAndReload(): void {
     const { appleAppId, androidBundleId } = this.config.retailer?.settings ?? {};
     if (this.shell?.permissions) {
       if (this.shell.platform === 'ios') window.open(`https://apps.apple.com/app/id${appleAppId}`, '_system');

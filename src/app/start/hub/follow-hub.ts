@@ -16,7 +16,7 @@ const VISIT_MS = 5000;
  * Notifies the hub (the portal to which this shop belongs) that the shopper buys here, and which screen is open. If a
  * link for the hub's frame was opened outside that frame, leads to the hub.
  */
-export async function notifyHub(): Promise<void> {
+export async function connectToHub(): Promise<void> {
   const hub = hubRetailer();
   const [config, events] = [inject(Config), inject(Events)];
   const [hubs, state, transitions] = [inject(HubService), inject(StateService), inject(TransitionService)];

@@ -153,7 +153,7 @@ export class UnifiedCode extends CodeLogin {
    * Handles a refused code. Some refusals only mean that the shopper is new here. Only a wrong code counts as a failed
    * attempt.
    */
-  protected override handleRefusal(refusal: unknown): void {
+  protected override showStepAfterRefusal(refusal: unknown): void {
     const { error, errObj, verifiedPhoneCredential } = getRefusal(refusal);
     const { isSingleEmailSelection } = this.retailerData().settings;
     if (error === 'User not found') this.incomplete.emit({ type: NEW_USER });

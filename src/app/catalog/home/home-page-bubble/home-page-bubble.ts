@@ -95,9 +95,9 @@ export class HomePageBubble {
   /**
    * Shows the message instead of the order, or the reverse. As there are only two, "Previous" and "Next" do the same.
    */
-  protected showOtherPage(): void {
+  protected switchOrderAndMessage(): void {
     this.currentNum = 1 - this.currentNum;
-    this.restartPageTimer();
+    this.restartSwitchTimer();
   }
 
   protected close(): void {
@@ -110,7 +110,7 @@ export class HomePageBubble {
 
   protected endSwipe(event: TouchEvent): void {
     const isSwipe = Math.abs(event.changedTouches[0].clientX - this.startX) > 40;
-    if (isSwipe && this.hasOrder && this.message) this.showOtherPage();
+    if (isSwipe && this.hasOrder && this.message) this.switchOrderAndMessage();
   }
 
   private async loadOrderAndMessage(keepsRoom = this.isWaiting): Promise<void> {
@@ -132,7 +132,7 @@ export class HomePageBubble {
       if (isOpen) this.orders.lastOrder = order;
       if (asked) this.orders.hadOpenOrder = isOpen;
       this.hasOrder = isOpen;
-      this.restartPageTimer();
+      this.restartSwitchTimer();
     } catch (error) {
       if (isOutdated()) return;
       clearTimeout(this.nextTry);
@@ -141,11 +141,11 @@ export class HomePageBubble {
     this.isWaiting = false;
   }
 
-  private restartPageTimer(): void {
+  private restartSwitchTimer(): void {
     clearTimeout(this.timer);
     if (!this.hasOrder || !this.message) return;
     this.timer = setTimeout(
-      () => (mayAutoAdvance(this.element) ? this.showOtherPage() : this.restartPageTimer()),
+      () => (mayAutoAdvance(this.element) ? this.switchOrderAndMessage() : this.restartSwitchTimer()),
       FLIP_EVERY,
     );
   }

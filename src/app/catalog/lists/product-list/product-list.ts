@@ -63,12 +63,13 @@ export class ProductList implements DoCheck {
     const hasGrown = this.seen?.length !== list.length;
     this.seen = { list, length: list.length };
     const products = list.filter(isProduct);
-    if (this.mode() === 'landscape' && hasGrown && !this.isFromRecommendationPopup()) this.numberAndReport(products);
+    if (this.mode() === 'landscape' && hasGrown && !this.isFromRecommendationPopup())
+      this.setPositionsAndReport(products);
     if (this.isFromRecommendationPopup()) this.syncSuggestionsWithCart(products);
     if (this.byFamily()) this.groups = groupByFamily(products);
   }
 
-  private numberAndReport(products: Product[]): void {
+  private setPositionsAndReport(products: Product[]): void {
     setProductIndexPosition(products);
     if (products.length) this.dataLayer.push(EVENTS.VIEW_ITEM_LIST, { products });
   }

@@ -52,7 +52,7 @@ export class SingleRecipeCtrl implements OnInit {
   protected productIngredients: ProductIngredient[] = [];
   protected showDetailsSection = false;
   /** Whether the dialog shows the products instead of the directions. */
-  protected showsProducts = !!inject(OpenDialog).keepForBack('products', (): boolean => this.showsProducts);
+  protected showsProducts = !!inject(OpenDialog).restoreAndKeep('products', (): boolean => this.showsProducts);
   protected readonly backClose = () => void this.urlDialogs.backClose();
 
   constructor() {

@@ -72,8 +72,8 @@ const PRODUCTS = 10;
   styleUrl: './search-autocomplete.scss',
   host: {
     '[class.shown]': 'shown',
-    '(document:focusin)': 'updatePanelFocus($event)',
-    '(document:click)': 'updatePanelFocus($event)',
+    '(document:focusin)': 'trackPanelFocus($event)',
+    '(document:click)': 'trackPanelFocus($event)',
     '(document:keydown.escape)': 'closeOnEscape($event)',
   },
 })
@@ -140,7 +140,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     // After Escape, the field still has the focus, so a click on it emits no "focus" event.
     field.addEventListener('click', () => this.isChosen && this.focus(), ended);
     // Waits until the focus has arrived at the next element, which may be in the panel.
-    field.addEventListener('blur', () => setTimeout(() => this.leaveField()), ended);
+    field.addEventListener('blur', () => setTimeout(() => this.handleFieldBlur()), ended);
     // A shopper who scrolls the suggestions wants to see them. Moving the focus to the panel closes the phone's
     // keyboard.
     const focusPanel = () => document.activeElement === field && this.panel().nativeElement.focus();
@@ -249,7 +249,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   }
 
   /** Remembers whether the shopper is using the panel or a dialog above it. In both cases, the panel stays open. */
-  protected updatePanelFocus(event: Event): void {
+  protected trackPanelFocus(event: Event): void {
     const isInDialog = !!(event.target as Element).closest?.('.cdk-overlay-container');
     this.isBelowDialog = isInDialog && this.isVisible;
     this.isPanelFocused = event.composedPath().includes(this.host);
@@ -265,7 +265,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.reopenAndRequest();
   }
 
-  private leaveField(): void {
+  private handleFieldBlur(): void {
     this.isFieldFocused = false;
     if (!this.isPanelFocused) clearTimeout(this.timer);
   }

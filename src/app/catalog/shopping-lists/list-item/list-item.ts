@@ -66,10 +66,10 @@ export class ListItemRow {
    * `QvUnitWeight` calls these functions before it switches the item to weight or units. They only convert the
    * quantity.
    */
-  protected readonly switchToWeight = (): void => this.switchSoldBy('Weight');
-  protected readonly switchToUnits = (): void => this.switchSoldBy('Unit');
+  protected readonly convertToWeight = (): void => this.convertQuantityTo('Weight');
+  protected readonly convertToUnits = (): void => this.convertQuantityTo('Unit');
 
-  private switchSoldBy(soldBy: SoldBy): void {
+  private convertQuantityTo(soldBy: SoldBy): void {
     const item = this.item();
     item.quantity = convertQuantity(soldBy, item);
   }

@@ -12,7 +12,7 @@ import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
-import { createReplacer } from '../../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../../frame/routing/giving-way';
 import { task } from '../../../frame/task';
 import { wait } from '../../../frame/wait';
 import { refreshWhenOld } from '../../../frame/when-back';
@@ -77,7 +77,7 @@ export class SingleShoppingListCtrl {
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly leave = createReplacer('^');
+  private readonly leave = createScreenReplacer('^');
   private readonly linesImport = inject(LinesImport);
   private readonly lists = inject(ShoppingList);
   private readonly state = inject(StateService);
@@ -244,10 +244,10 @@ export class SingleShoppingListCtrl {
   protected save(item: ListItem): void {
     this.timesChanged++;
     this.updateTotals();
-    if (!this.saves.has(item)) void this.sendChanges(item);
+    if (!this.saves.has(item)) void this.sendUntilSaved(item);
   }
 
-  private async sendChanges(item: ListItem): Promise<void> {
+  private async sendUntilSaved(item: ListItem): Promise<void> {
     const valuesToSend = () => `${item.quantity} ${item.productPropertyValueId}`;
     let pause = SEND_AGAIN_AFTER;
     for (let sent; sent !== valuesToSend() && !item.isRemoving;) {

@@ -52,7 +52,7 @@ export function updateBuckets({ levels = [] }: Special, lines: CartLine[], curre
   };
   for (const { purchases = [] } of levels) {
     purchases.forEach((bucket, index) => {
-      updateBucket(bucket, lines, all);
+      updateBucketAndTotals(bucket, lines, all);
       if (all.current !== index || !bucket.quantity || bucket.remainder) return;
       all.current = index + 1 < purchases.length ? index + 1 : null;
     });
@@ -60,7 +60,7 @@ export function updateBuckets({ levels = [] }: Special, lines: CartLine[], curre
   return all;
 }
 
-function updateBucket(bucket: SpecialPurchase, lines: CartLine[], all: Buckets): void {
+function updateBucketAndTotals(bucket: SpecialPurchase, lines: CartLine[], all: Buckets): void {
   const { type, total: wanted = 0, esProducts = [] } = bucket;
   const { quantity, total, gifts } = cartProgress(lines, esProducts);
   const held = type === PURCHASE_TYPES.AMOUNT ? total : quantity;

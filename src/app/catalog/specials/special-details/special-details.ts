@@ -33,7 +33,7 @@ export class SpecialDetailsCtrl implements OnInit {
 
   protected pages!: SpecialPages;
   /** Whether the gifts are visible instead of the products to buy. */
-  protected showGifts = !!inject(OpenDialog).keepForBack('gifts', (): boolean => this.showGifts);
+  protected showGifts = !!inject(OpenDialog).restoreAndKeep('gifts', (): boolean => this.showGifts);
   private progress: Partial<Buckets> = {};
   protected readonly name = specialName;
   protected readonly closeGifts = () => void (this.showGifts = false);
@@ -45,14 +45,14 @@ export class SpecialDetailsCtrl implements OnInit {
       showProductsFrom: this.showProductsFrom(),
       name: 'Special Details Dialog',
       currentPurchase: 0,
-      onChange: (isLoaded: boolean) => this.updateProgress(isLoaded),
+      onChange: (isLoaded: boolean) => this.updateProgressAndView(isLoaded),
       // The special has ended. Opens the special's own screen, which leads on to the current specials.
       onGone: () => void this.state.go('app.specials.special', { ssid: this.specialId() }),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
   }
 
-  private updateProgress(isLoaded: boolean): void {
+  private updateProgressAndView(isLoaded: boolean): void {
     const { special, items } = this.pages;
     this.progress = special!.hasMultipleBuckets
       ? this.pages.updateFromCart()

@@ -68,7 +68,7 @@ export class SpecialPages {
     events.on('cart.lines.add', () => this.linkToCartLines(), destroyed);
     events.on('cart.lines.remove', () => this.linkToCartLines(), destroyed);
     events.on('cart.update.complete', () => this.special && onChange(false), destroyed);
-    const kept = inject(OpenDialog).keepForBack('pages', (): Kept => {
+    const kept = inject(OpenDialog).restoreAndKeep('pages', (): Kept => {
       const { special, items, total, gifts, currentPurchase } = this;
       return { special, items, total, gifts, currentPurchase };
     });

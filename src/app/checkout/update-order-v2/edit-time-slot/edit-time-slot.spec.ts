@@ -42,7 +42,7 @@ async function open(
     [Config, { language: { id: 2, culture: 'en' }, retailer: {}, timeZoneOffset }],
     [DeliveryMode, {}],
     [MDesign, {}],
-    [OpenDialog, { options: {}, keepForBack: () => undefined }],
+    [OpenDialog, { options: {}, restoreAndKeep: () => undefined }],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
     [QvDeliveryAreasService, { getAreas: async () => [] }],
     [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],

@@ -53,18 +53,18 @@ export class EditOrderTimeslotCtrl {
   protected readonly close = () => void this.dialog.close();
 
   constructor() {
-    this.events.on('cart.editOrderId.change', () => void this.ensureOrderInEdit(), inject(DestroyRef));
+    this.events.on('cart.editOrderId.change', () => void this.returnIfNotInEdit(), inject(DestroyRef));
     // Some slots may have passed or been taken since they were loaded.
     refreshWhenOld(async () => this.order && (await this.setDeliveryTimes()));
     void this.load();
-    void this.ensureOrderInEdit();
+    void this.returnIfNotInEdit();
   }
 
   /**
    * Returns to the first step of the dialog if the order isn't being edited: a link may have opened this step directly,
    * or the edit may have ended on another device.
    */
-  private async ensureOrderInEdit(): Promise<void> {
+  private async returnIfNotInEdit(): Promise<void> {
     const order = await this.edit.waitForOrder();
     if (order?.id !== this.dialog.orderId()) this.dialog.returnToFirstStep();
   }
@@ -167,7 +167,7 @@ export class EditOrderTimeslotCtrl {
     dialog.loading = true;
     try {
       await this.slotChange.trySlot(slot!, area);
-      if (dialog.isLeft) return;
+      if (dialog.isClosingOrClosed) return;
       const sales = await this.cart.checkIrrelevantSales(slot, { id, timePlaced });
       if (sales) dialog.showSales(sales);
       else await dialog.updateOrder();

@@ -5,7 +5,7 @@ import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { Outcome } from '../../outcome';
 import { type Entry, type Row, toRows } from '../../summary/rows';
 import { SummaryRows } from '../../summary/summary-rows';
-import { type EbtPartInfo, Resplit, toCents } from '../ebt-payment/resplit';
+import { type EbtPartInfo, Resplit, roundToCents } from '../ebt-payment/resplit';
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 
@@ -53,7 +53,7 @@ export class EBTFinishPaymentCtrl {
       [true, 'Subtotal', subTotal + ebtWeightDeposit],
       [deliveryFee, 'Delivery fee', deliveryFee],
       [serviceFee, 'Service fee', serviceFee],
-      [true, 'Tax', toCents(finalTax - amounts.total.taxSaved)],
+      [true, 'Tax', roundToCents(finalTax - amounts.total.taxSaved)],
       [true, 'Total', finalTotal, { kind: 'sum' }],
     ]);
   }

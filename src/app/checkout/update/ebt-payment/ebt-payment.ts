@@ -24,7 +24,7 @@ import {
   calculateCaps,
   ebtChanges,
   ebtParts,
-  toCents,
+  roundToCents,
   calculateUpdateSums,
 } from './resplit';
 import { ResplitSubmission } from './resplit-submission';
@@ -90,7 +90,7 @@ export class EBTPaymentCtrl {
     this.isShown = !!(snap.immutableWithTax || cash.immutableWithTax);
     if (this.isShown) steps.setStep({ back: steps.exit, forward: () => this.openSummary() });
     // The EBT card can't pay for anything in the order any more. Updates the order at once, which refunds the card.
-    else this.hasFailed = !(await this.submission.submit(this.buildResplit()));
+    else this.hasFailed = !(await this.submission.submit(this.recalculateAndBuildResplit()));
   }
 
   /** Whether to show the field of a benefit, because it can pay for something in the order. */
@@ -137,12 +137,12 @@ export class EBTPaymentCtrl {
     this.summary = calculateUpdateSums(order, cart.total, possible, this.dividedCart).summary;
   }
 
-  private buildResplit(): Resplit {
+  private recalculateAndBuildResplit(): Resplit {
     this.recalculateAmounts();
     const { cart, dividedCart: eligible, ebtCard, order, parts, possible: entered } = this;
     const products = cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.PRODUCT);
     return {
-      items: toCents(products.reduce((sum, { quantity }) => sum + quantity, 0)),
+      items: roundToCents(products.reduce((sum, { quantity }) => sum + quantity, 0)),
       ...calculateUpdateSums(order, cart.total, entered, eligible),
       changes: ebtChanges(parts, entered, ebtCard?.id),
       ...{ parts, eligible, entered, order, ebtCard },
@@ -154,7 +154,7 @@ export class EBTPaymentCtrl {
     const { possible } = this;
     const isAllByCard = !possible.fsAmount && !possible.cbAmount;
     if (isAllByCard && !(await this.confirmFullCardCharge())) return;
-    this.draft.resplit = this.buildResplit();
+    this.draft.resplit = this.recalculateAndBuildResplit();
     await this.steps.goTo('ebt-summary');
   }
 

@@ -57,7 +57,7 @@ export interface Resplit {
 /**
  * Rounds to whole cents. Half a cent may be rounded down, because floating-point numbers are inexact: 1.005 becomes 1.
  */
-export const toCents = (value: number): number => Number(value.toFixed(2));
+export const roundToCents = (value: number): number => Number(value.toFixed(2));
 
 const sumEntered = (entered: EbtEntered): number => (entered.fsAmount || 0) + (entered.cbAmount || 0);
 
@@ -91,11 +91,11 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
  */
 function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
   const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];
-  const shared = Math.max(0, amount - Math.max(0, toCents(own.immutableWithTax - other.immutableWithTax)));
+  const shared = Math.max(0, amount - Math.max(0, roundToCents(own.immutableWithTax - other.immutableWithTax)));
   if (key === 'snap') {
     const taxRatio = snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
-    cash.totalWithTax = Math.max(0, toCents(cash.immutableWithTax - shared * taxRatio));
-  } else snap.totalWithoutTax = Math.max(0, toCents(snap.immutableWithoutTax - shared));
+    cash.totalWithTax = Math.max(0, roundToCents(cash.immutableWithTax - shared * taxRatio));
+  } else snap.totalWithoutTax = Math.max(0, roundToCents(snap.immutableWithoutTax - shared));
 }
 
 /**
@@ -117,8 +117,8 @@ export function calculateCaps(
     let over: number;
     do {
       const most = { ...entered, [valName]: caps[key] };
-      over = toCents(sumEntered(most) - calculateUpdateSums(order, total, most, eligible).summary.finalTotal);
-      if (over > 0) caps[key] = Math.max(0, toCents(caps[key] - over));
+      over = roundToCents(sumEntered(most) - calculateUpdateSums(order, total, most, eligible).summary.finalTotal);
+      if (over > 0) caps[key] = Math.max(0, roundToCents(caps[key] - over));
     } while (over > 0 && caps[key] > 0);
   }
   return caps;
@@ -132,16 +132,16 @@ export function calculateUpdateSums(
   eligible: EbtEligible,
 ): { summary: UpdateSums; amounts: EbtCalculatedAmounts } {
   const amounts = calculateEBTAmounts(entered, eligible);
-  const subTotal = toCents(total.finalPriceWithoutTax);
-  const finalTax = toCents(total.tax);
-  const deliveryFee = toCents(total.deliveryCost.finalPriceWithTax);
-  const serviceFee = toCents(total.serviceFee.finalPriceWithTax);
+  const subTotal = roundToCents(total.finalPriceWithoutTax);
+  const finalTax = roundToCents(total.tax);
+  const deliveryFee = roundToCents(total.deliveryCost.finalPriceWithTax);
+  const serviceFee = roundToCents(total.serviceFee.finalPriceWithTax);
   const { taxSaved: ebtSnapTaxSaved, deposit: ebtWeightDeposit } = amounts.total;
-  const finalTotal = toCents(subTotal + finalTax - ebtSnapTaxSaved + deliveryFee + serviceFee + ebtWeightDeposit);
+  const finalTotal = roundToCents(subTotal + finalTax - ebtSnapTaxSaved + deliveryFee + serviceFee + ebtWeightDeposit);
   const summary = {
     ...{ subTotal, finalTax, deliveryFee, serviceFee, ebtSnapTaxSaved, ebtWeightDeposit, finalTotal },
-    previousCharged: toCents(expectedTotal(order)) || 0,
-    creditCardReminder: Math.max(0, toCents(finalTotal - sumEntered(entered))),
+    previousCharged: roundToCents(expectedTotal(order)) || 0,
+    creditCardReminder: Math.max(0, roundToCents(finalTotal - sumEntered(entered))),
   };
   return { summary, amounts };
 }
@@ -149,7 +149,7 @@ export function calculateUpdateSums(
 /** Returns the charges and refunds that turn the card's earlier payments for the order into the entered amounts. */
 export function ebtChanges(parts: EbtPartInfo[], entered: EbtEntered, creditCardId?: number): EbtChange[] {
   return parts.flatMap(({ id, valName, previousPayment }) => {
-    const amount = toCents((entered[valName] || 0) - (previousPayment?.preAuthAmount || 0));
+    const amount = roundToCents((entered[valName] || 0) - (previousPayment?.preAuthAmount || 0));
     if (!amount) return [];
     const chargeType = amount > 0 ? 'charge' : 'refund';
     return { typeId: id, methodId: PAYMENT_METHODS.IDS.EBT, chargeType, amount, preAuthAmount: amount, creditCardId };

@@ -140,7 +140,7 @@ async function submit(setup: Setup) {
       { provide: OrderEnd, useValue: end },
       { provide: SHOW_FOUND, useValue: showChange },
       { provide: Orders, useValue: orders },
-      { provide: OwnCart, useValue: { bringBack: async () => undefined } },
+      { provide: OwnCart, useValue: { restorePlaceAndCart: async () => undefined } },
       { provide: PaymentsService, useValue: { payWithCreditCard: pay, initEBTPayment: askPin } },
       { provide: Session, useValue: { getUserLoginData: () => ({ uid: 501 }) } },
       { provide: UIRouterGlobals, useValue: { params: { userConfirmationToken: 'approved' } } },

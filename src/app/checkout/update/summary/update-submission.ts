@@ -118,7 +118,7 @@ export class UpdateSubmission {
   /** Handles a refused update. Returns whether the order is still being edited. */
   private async handleRefusal(failure: OrderFailure): Promise<boolean> {
     let isInEdit = true;
-    await this.failed.explainOrEndEdit(failure, () => {
+    await this.failed.explainAndMaybeEndEdit(failure, () => {
       isInEdit = false;
       return this.steps.leave();
     });

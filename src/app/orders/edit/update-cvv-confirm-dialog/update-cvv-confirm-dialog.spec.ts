@@ -22,7 +22,7 @@ async function open(creditCards = cards, isFixed = false) {
     providers: [
       { provide: Cart, useValue: { lines: {}, total: { finalPriceForView: 0 } } },
       { provide: Config, useValue: {} },
-      { provide: OpenDialog, useValue: { options: {}, hide, keepForBack: () => undefined } },
+      { provide: OpenDialog, useValue: { options: {}, hide, restoreAndKeep: () => undefined } },
       { provide: OrderEdit, useValue: { slot } },
       { provide: User, useValue: { settings, getUserSettings: async () => settings } },
     ],

@@ -14,7 +14,7 @@ import { ProductDialog } from '../../../product/product-dialog';
 import { isUnitsWeighable } from '../../../product/sale-unit';
 import { LINE_STATUS } from '../../enums';
 import { type ListedLine, isCartLineAdded, soldByOf } from '../order-lines';
-import { pickedLine } from '../single-order/picked-line';
+import { toPickableItem } from '../single-order/picked-line';
 
 /** A quantity of a product with its unit, and the price. `was` is the price without the sale. */
 interface Part {
@@ -36,7 +36,7 @@ export class HistoryLine {
   protected readonly isCoupon = isCoupon;
   protected readonly isProduct = isProduct;
   readonly line = input.required<ListedLine>();
-  protected readonly wanted = computed(() => pickedLine(this.line()));
+  protected readonly wanted = computed(() => toPickableItem(this.line()));
   /** The position of the line in the order. */
   readonly index = input<number>();
   /** Whether the store has changed the order. */
@@ -68,7 +68,7 @@ export class HistoryLine {
     return { amount: quantityText(line, isInUnits ? line.weighableProductUnits : quantity, isInUnits), price, was };
   }
 
-  protected get received(): Part | undefined {
+  protected get receivedPart(): Part | undefined {
     const line = this.line();
     const isReplaced = line.status === LINE_STATUS.REPLACED && !line.substituteId;
     if (this.isMissing || isReplaced) return undefined;

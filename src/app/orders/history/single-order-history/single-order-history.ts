@@ -13,7 +13,7 @@ import { Events } from '../../../frame/events';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { quietly } from '../../../frame/quietly';
-import { createReplacer } from '../../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
 import { onReturnToApp, refreshWhenOld } from '../../../frame/when-back';
@@ -53,7 +53,7 @@ export class SingleOrderHistoryCtrl {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
-  private readonly giveWay = createReplacer('app.ordersHistory');
+  private readonly giveWay = createScreenReplacer('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly shoppingList = inject(ShoppingList);
   private readonly state = inject(StateService);

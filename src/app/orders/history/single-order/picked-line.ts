@@ -10,7 +10,7 @@ import { type ListedLine, chosenPropertyId, soldByOf } from '../order-lines';
  * and for a product that is no longer sold. If the product was sold by the piece but weighed, the quantity is in
  * pieces.
  */
-export function pickedLine(line: ListedLine): ListItem | undefined {
+export function toPickableItem(line: ListedLine): ListItem | undefined {
   const { product, quantity = 0, weighableProductUnits: units, isCase, isPseudo, type, comments } = line;
   if (!product || isPseudo) return undefined;
   const soldBy = soldByOf(line);

@@ -16,7 +16,7 @@ import { ListItemRow } from '../../../catalog/shopping-lists/list-item/list-item
 import { MDesign } from '../../../frame/dialogs/m-design';
 import { formatMoment } from '../../../frame/filters/dates';
 import { FILTERS } from '../../../frame/filters/filters';
-import { createReplacer } from '../../../frame/routing/giving-way';
+import { createScreenReplacer } from '../../../frame/routing/giving-way';
 import { Places } from '../../../frame/routing/places';
 import { task } from '../../../frame/task';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
@@ -27,7 +27,7 @@ import { OrderStatusButton } from '../order-status';
 import { Orders } from '../../orders';
 import { isDelivery, shortSlotText } from '../../slot-text';
 import type { Order } from '../../types';
-import { canPick, pickedLine } from './picked-line';
+import { canPick, toPickableItem } from './picked-line';
 
 /** What the shopper has chosen for each line, by the ids of the lines. */
 type Choice = Record<string, Partial<ListItem>>;
@@ -44,7 +44,7 @@ export class SingleOrderItemCtrl {
   private readonly linesImport = inject(LinesImport);
   private readonly design = inject(MDesign);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly giveWay = createReplacer('app.ordersHistory');
+  private readonly giveWay = createScreenReplacer('app.ordersHistory');
   private readonly orders = inject(Orders);
   private readonly state = inject(StateService);
 
@@ -71,7 +71,7 @@ export class SingleOrderItemCtrl {
     this.linesByCategories = groupLines(order.lines ?? []);
     order.lines = this.linesByCategories.flatMap(({ lines }) => lines);
     for (const line of order.lines) {
-      const item = pickedLine(line);
+      const item = toPickableItem(line);
       const chosen = this.chosen[line.id];
       if (item && chosen) Object.assign(item, chosen).product.soldBy = chosen.soldBy ?? undefined;
       this.items.set(line, item);
@@ -111,7 +111,7 @@ export class SingleOrderItemCtrl {
    * The products that “All” ticks. If the store had replaced a product, only the original one is ticked, unless that
    * isn't available now.
    */
-  protected get itemsOfAll(): ListItem[] {
+  protected get itemsTickedByAll(): ListItem[] {
     const { pickable } = this;
     const lines = new Map([...this.items].map(([{ id }, item]) => [id, item]));
     const replaced = [...this.items].filter(([{ substituteId }]) => {
@@ -123,16 +123,16 @@ export class SingleOrderItemCtrl {
   }
 
   protected get isAllSelected(): boolean {
-    const { itemsOfAll } = this;
-    return !!itemsOfAll.length && itemsOfAll.every(({ isChoosing }) => isChoosing);
+    const { itemsTickedByAll } = this;
+    return !!itemsTickedByAll.length && itemsTickedByAll.every(({ isChoosing }) => isChoosing);
   }
 
   protected toggleAll(): void {
     const isChoosing = !this.isAllSelected;
-    for (const item of isChoosing ? this.itemsOfAll : this.pickable) item.isChoosing = isChoosing;
+    for (const item of isChoosing ? this.itemsTickedByAll : this.pickable) item.isChoosing = isChoosing;
   }
 
-  protected step(item: ListItem, direction: Direction): void {
+  protected changeQuantity(item: ListItem, direction: Direction): void {
     item.quantity = quantityAfterTap(item, direction);
   }
 

@@ -87,7 +87,7 @@ export class EbtPayment implements OnInit {
    * Sets the amounts when the shopper ticks a box: food stamps and cash benefits each pay their whole share of the
    * additional price, or nothing. What food stamps pay isn't paid again by cash benefits.
    */
-  protected setAmountsByTicks(): void {
+  protected setAmountsFromCheckboxes(): void {
     const { useSnap, useCash } = this.useEbtBalance;
     const { total, ebt } = this.cart.getRemainingPayment(this.orderInEdit);
     const limitAmount = (amount: number, most: number) => Math.max(0, roundCurrency(Math.min(amount, most)));
