@@ -64,7 +64,7 @@ afterEach(() => {
 });
 
 it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
-  ['keeps all that was entered if nothing has changed', () => undefined, [true, true, true]],
+  ['keeps all that was entered if cart, area and account are unchanged', () => undefined, [true, true, true]],
   [
     'keeps all that was entered if the login has expired',
     ({ settings }) => (settings.id = undefined),
@@ -115,7 +115,7 @@ it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
     ({ settings }) => (settings.loyaltyClubs = [{}]),
     [true, true, false],
   ],
-])('when a shopper returns, the checkout %s', (_, change, kept) => {
+])('a reopened checkout %s', (_, change, kept) => {
   expect(comeBack(change)).toEqual(kept);
 });
 

@@ -53,7 +53,7 @@ it('shows the cached order at once, and requests a newer one only once', async (
   expect(orders.lastOrder).toBe(open);
 });
 
-it('requests the status of an open order again and again until it is delivered', async () => {
+it('requests the status of the last order again and again until it is delivered', async () => {
   const { widget, orders } = start();
   const told = vi.fn();
   TestBed.inject(Events).on('editOrder.polling', told);
@@ -73,8 +73,8 @@ it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '20
 );
 
 it.each([
-  ['is being collected', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
-  ['has been collected', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
+  ['is being packed', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
+  ['has been packed', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
   ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
   ['is for Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
   ['is new, but its slot is over', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
@@ -87,21 +87,21 @@ it.each([
 });
 
 it.each([
-  ['a new order', {}, true],
-  ['an express delivery', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
-  ['an order that is being collected', { statusId: 6 as const }, false],
-  ['an order that isn’t the last one', { id: 5 }, false],
-])('isChangeable returns $2 for %s', async (_, more, isOffered) => {
+  ['a new order: yes', {}, true],
+  ['an express delivery: no', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
+  ['an order that is being packed: no', { statusId: 6 as const }, false],
+  ['an order that isn’t the last one: no', { id: 5 }, false],
+])('whether the shopper can change an order (%s)', async (_, more, isOffered) => {
   const { widget } = start({ last: { ...open, ...more } });
   await settle();
   expect(widget.isChangeable(open.id)).toBe(isOffered);
 });
 
 it.each([
-  ['on the day before', '2026-03-02T03:00:00Z', [false, true]],
+  ['on the day before the delivery', '2026-03-02T03:00:00Z', [false, true]],
   ['in the morning of that day', '2026-03-02T12:00:00Z', [true, false]],
-  ['half an hour before midnight', '2026-03-03T04:30:00Z', [true, false]],
-])('uses the shop’s calendar to tell whether a delivery comes today or tomorrow (%s)', async (_, now, isDue) => {
+  ['half an hour before midnight of that day', '2026-03-03T04:30:00Z', [true, false]],
+])('whether a delivery comes today or tomorrow depends on the shop’s time zone (%s)', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });

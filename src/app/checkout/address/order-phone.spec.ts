@@ -16,32 +16,32 @@ it.each([
   ['12345', false],
   ['call me', false],
   ['', false],
-])('accepts only valid phone numbers ("%s", valid: %s)', (phoneNumber, isValid) => {
+])('accepts only valid phone numbers (“%s”)', (phoneNumber, isValid) => {
   const phone = new OrderPhone();
   phone.mobilePhone.phoneNumber = phoneNumber;
   expect(phone.isValid).toBe(isValid);
 });
 
 it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
-  ['the stored number is valid', stored, {}, true, '0505550101'],
-  ['a new number replaces the stored one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
-  ['a new number that is too short is invalid', stored, { customPhoneNumber: '777' }, false, '050777'],
-  ['an area code that isn’t listed is invalid', stored, { areaCode: '054' }, false, '0545550101'],
+  ['accepts a stored number that follows them', stored, {}, true, '0505550101'],
+  ['replaces the stored number with a new one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
+  ['rejects a new number that is too short', stored, { customPhoneNumber: '777' }, false, '050777'],
+  ['rejects an area code that isn’t allowed', stored, { areaCode: '054' }, false, '0545550101'],
   [
-    'a single allowed country is preselected',
+    'preselects the country if only one is allowed',
     undefined,
     { areaCode: '052', customPhoneNumber: '1234567' },
     true,
     '0521234567',
   ],
   [
-    'a stored number stays valid even if it no longer matches the rules',
+    'accepts a stored number that no longer follows them',
     { ...stored, customPhoneNumber: '55' },
     {},
     true,
     '0505550101',
   ],
-])('if the retailer has rules for phone numbers, %s', (_, known, typed, isValid, number) => {
+])('if the retailer has rules for phone numbers, the checkout %s', (_, known, typed, isValid, number) => {
   const phone = new OrderPhone(known && [known], rules);
   Object.assign(phone.mobilePhone, typed);
   expect([phone.isValid, phone.phone]).toEqual([isValid, number]);

@@ -122,7 +122,7 @@ describe('the checkout button', () => {
     [0, TO_CHECKOUT, 0],
     [1, TO_CHECKOUT, 1],
     [2, undefined, 1],
-  ])('removes out-of-stock products before the checkout opens (%i of 2 products)', async (missing, expected, asked) => {
+  ])('removes products that are out of stock (%i of 2 products are)', async (missing, expected, asked) => {
     const { sent, ...made } = await press({ lines: 2, missing });
     expect([made.went, made.asked]).toEqual([expected, asked]);
     expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
@@ -177,7 +177,7 @@ describe('the checkout button', () => {
       expect([asked, start.mock.calls.length]).toEqual([1, updates]);
     });
 
-    it('uses the price that the shopper has seen, even if another device adds products', async () => {
+    it('updates the order at the price that the shopper has seen, even if another device adds products', async () => {
       await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
@@ -207,7 +207,7 @@ describe('the checkout button', () => {
   it.each([
     [2, TO_CHECKOUT],
     [3, undefined],
-  ])('opens the checkout for express delivery only up to the limit of 2 products (%i)', async (lines, expected) => {
+  ])('opens the checkout for express delivery only with up to 2 products (%i in the cart)', async (lines, expected) => {
     Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
     const settings = {
       mobileExpressDelivery: '{"isActive":true}',

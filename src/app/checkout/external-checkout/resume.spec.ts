@@ -5,12 +5,12 @@ import { resumedCheckout, firstSlotDay } from './resume';
 const now = '2026-03-04T15:00:00Z';
 
 it.each([
-  ['in two weeks, starting on the Sunday before it', '2026-03-18T00:00:00Z', '2026-03-15'],
-  ['this week, starting today', '2026-03-06T00:00:00Z', '2026-03-04'],
-  ['today, starting today', '2026-03-04T00:00:00Z', '2026-03-04'],
-  ['in the past, starting on its own day', '2026-02-27T00:00:00Z', '2026-02-27'],
-  ['without a date, starting today', undefined, '2026-03-04'],
-])('requests the slots for a delivery %s', (_, day, start) => {
+  ['from the Sunday before the delivery', '2026-03-18T00:00:00Z', '2026-03-15'],
+  ['from today if the delivery is this week', '2026-03-06T00:00:00Z', '2026-03-04'],
+  ['from today if the delivery is today', '2026-03-04T00:00:00Z', '2026-03-04'],
+  ['from the day of the delivery if that is over', '2026-02-27T00:00:00Z', '2026-02-27'],
+  ['from today if no day was chosen', undefined, '2026-03-04'],
+])('a shopper who returns from an unfinished payment sees the slots %s', (_, day, start) => {
   expect(firstSlotDay(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
 });
 

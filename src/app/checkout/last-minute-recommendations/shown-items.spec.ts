@@ -8,7 +8,7 @@ const { OFFERS, TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_T
 
 it.each([
   [
-    'include tips for a delivery, also among the offers',
+    'let the shopper add a tip if the order is delivered',
     DELIVERY,
     [OFFERS, TIP_DONATION],
     [
@@ -16,8 +16,8 @@ it.each([
       [TIP_DONATION, [7]],
     ],
   ],
-  ['include no tips for a pickup, not even among the offers', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
-  ['are empty for a pickup if there are only tips', PICKUP, [TIP_DONATION], []],
+  ['offer no tip if the shopper picks up the order', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
+  ['are empty for a pickup if there is only a tip to offer', PICKUP, [TIP_DONATION], []],
   ['leave out empty sections', DELIVERY, [COUPONS], []],
 ])('last-minute recommendations %s', (_, deliveryType, types, expected) => {
   const recommendations = {

@@ -86,7 +86,7 @@ async function create({
   return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass: moveShopperTo, show };
 }
 
-it('searches for slots by street and house number, not by the hidden address line', async () => {
+it('searches for slots by the street and house number of the address', async () => {
   const { delivery, getTimes, draft } = await create();
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
   expect(getTimes.mock.calls[0][1]).toMatchObject({ address: { text1: 'Herzl 5', city: 'Haifa' } });
@@ -121,9 +121,9 @@ it.each([
 });
 
 it.each([
-  ['switches to it without asking (typed address)', false, 1, 0],
-  ['asks before switching to it (address found by zip code)', true, 0, 1],
-])('if a hidden branch delivers to the address, %s', async (_, lookup, passed, asked) => {
+  ['without a dialog (retailer that hides its branches)', false, 1, 0],
+  ['only after a dialog (retailer with address search by zip code)', true, 0, 1],
+])('if another branch has to deliver, switches to it %s', async (_, lookup, passed, asked) => {
   const { delivery, pass } = await create({
     failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
     settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
@@ -135,10 +135,10 @@ it.each([
 
 it.each([
   ['the slots', false, QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
-  ['the form’s rules', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
-  ['the rules of a form with zip code lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+  ['the address rules', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+  ['the address rules with zip code lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
 ])(
-  'offers no other branch if the shopper leaves the checkout while %s load',
+  'keeps the shopper’s current branch if they leave the checkout while %s load',
   async (_, lookup, service, name, answer) => {
     const { delivery, dialog, pass } = await create({
       failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
@@ -157,7 +157,7 @@ it.each([
 it.each([
   ['stays', 1],
   ['leaves', 0],
-])('alerts if the order is too small, unless the shopper has left (shopper %s, alerts: %i)', async (_, told) => {
+])('alerts if the order is below the minimum, unless the shopper leaves the checkout (shopper %s)', async (_, told) => {
   let answer!: () => void;
   const before = new Promise<void>(resolve => (answer = resolve));
   const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });
@@ -168,7 +168,7 @@ it.each([
   expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
-it('stores a place chosen among several matches in the order, not in the shopper’s account', async () => {
+it('if several places match the address, stores the chosen one only in the order', async () => {
   const { delivery, dialog, draft, requests } = await create({
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
@@ -238,12 +238,12 @@ it('uses the shopper’s current area if it delivers to the address, otherwise t
 
 it.each([
   ['the shopper’s current area', [1, 2], false, 2],
-  ['a scheduled area in scheduled mode', [5, 1], false, 1],
-  ['an express area in express mode', [1, 5], true, 5],
-  ['an express area in scheduled mode if there is no other', [5, 6], false, 5],
-  ['a scheduled area in express mode if the express area is full', [7, 1], true, 1],
+  ['a scheduled area if the shopper wants a scheduled delivery', [5, 1], false, 1],
+  ['an express area if the shopper wants an express delivery', [1, 5], true, 5],
+  ['an express area if there is no scheduled one', [5, 6], false, 5],
+  ['a scheduled area if the express area is full', [7, 1], true, 1],
   ['a full express area if there is no other', [7, 7], true, 7],
-])('if the shop has an express mode, uses only one of several areas: %s', async (_, ids, isExpress, id) => {
+])('chooses one of the areas that deliver to the address: %s', async (_, ids, isExpress, id) => {
   const times = (id: number) => ({ localDelivery: { 5: { id, type: 5, isFull: id === 7 } as const } });
   const areas = ids.map(id => ({
     id,

@@ -67,20 +67,20 @@ const travel = { date: new Date('2026-03-02T10:00:00Z') };
 
 it.each([
   [
-    'has the cart priced for the end of the slot',
+    'requests the prices that will be valid at the delivery',
     regular,
     {},
     { asked: 0, travel: { ...travel, override: false }, saved: 1 },
   ],
   [
-    'asks the shopper if the cart costs more at that time, and keeps the price if they accept',
+    'opens a dialog if the cart will cost more at the delivery',
     regular,
     { then: 60 },
     { asked: 1, travel: { ...travel, override: true }, saved: 2 },
   ],
-  ['has the cart priced for today if the slot has no end', open, { then: 60 }, { asked: 0, travel: null, saved: 1 }],
+  ['requests today’s prices if the slot has no end', open, { then: 60 }, { asked: 0, travel: null, saved: 1 }],
   [
-    'has the cart priced for today if promotions are granted when the order is charged',
+    'requests today’s prices if promotions don’t depend on the delivery time',
     regular,
     { then: 60, settings: { specialsCalculationTime: '2' } },
     { asked: 0, travel: null, saved: 1 },
@@ -91,11 +91,11 @@ it.each([
     { then: 60, isLeft: true },
     { asked: 0, travel: null, saved: 2 },
   ],
-])('after the choice of a slot, %s', async (_, times, setup, expected) => {
+])('after the shopper has chosen a slot, %s', async (_, times, setup, expected) => {
   expect(await check(times, setup)).toEqual({ isRight: true, told: '', ...expected });
 });
 
-it('returns false if the shopper would rather choose another time', async () => {
+it('doesn’t accept the slot if the shopper would rather choose another', async () => {
   expect((await check(regular, { then: 60, answer: false })).isRight).toBe(false);
 });
 
@@ -116,7 +116,7 @@ describe('if the cart has changed since the slot was chosen', () => {
   });
 });
 
-it('the check of a slot is outdated as soon as the cart changes', async () => {
+it('the chosen slot has to be checked again as soon as the cart changes', async () => {
   await check(regular);
   const timeCheck = TestBed.inject(TimeCheck);
   expect(timeCheck.isOutdated).toBe(false);

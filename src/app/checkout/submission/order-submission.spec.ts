@@ -179,10 +179,10 @@ const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }
 beforeEach(() => localStorage.clear());
 
 it.each<[name: string, answers: Answer[], retries: number[]]>([
-  ['if the first request succeeds', [placed], [4]],
-  ['if the first two requests fail', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
-  ['if the response is lost', [{ statusCode: 0 }, existing], [4, 3]],
-])('places the order only once, and keeps its payment, %s', async (_, answers, retries) => {
+  ['with the first request', [placed], [4]],
+  ['with the third request if the first two fail', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
+  ['only once if the first response is lost', [{ statusCode: 0 }, existing], [4, 3]],
+])('places and confirms the order %s', async (_, answers, retries) => {
   const { tries, cancelled, go, cart, paths, steps } = await submit(answers);
   expect(tries.map(({ retries }) => retries)).toEqual(retries);
   expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
@@ -237,7 +237,7 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   expect(purchases().length).toBeLessThanOrEqual(1);
 });
 
-it('the next cart doesn’t get products that another device has ordered with this cart', async () => {
+it('after another device has ordered the cart, products that aren’t in that order stay in the cart', async () => {
   const { cart } = await submit([placed]);
   const [milk, bread, eggs] = [1, 2, 3].map(id => ({ type: 1, quantity: 1, product: { id } }));
   const addLines = vi.fn(async () => []);
@@ -287,7 +287,7 @@ const dearer = (cart: { total: object }) => void Object.assign(cart.total, { fin
 it.each([
   ['since the shopper saw it', 90, undefined, 0],
   ['while the card was being charged', 100, dearer, 1],
-])('orders nothing, and cancels the payment, if the total has changed %s', async (_, shown, meanwhile, pages) => {
+])('orders nothing if the total has changed %s', async (_, shown, meanwhile, pages) => {
   const { tries, alert, cancelled, payWithCreditCard } = await submit([placed], undefined, { shown, meanwhile });
   expect(payWithCreditCard).toHaveBeenCalledTimes(pages);
   expect(tries).toEqual([]);
@@ -340,7 +340,7 @@ const paypal: PaymentDetails = {
   paypalAccount: { id: 3, email: 'a', payerId: 'P3' },
 };
 
-it('if an order by PayPal is refused, cancels the payment, and removes the used consent', async () => {
+it('if an order paid by PayPal is refused, cancels the payment', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { cancelled, draft, tries } = await submit([gone], { ...paypal });
   expect(tries).toMatchObject([{ payments: [{ token: 'consent' }] }]);
@@ -348,7 +348,7 @@ it('if an order by PayPal is refused, cancels the payment, and removes the used 
   expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
 });
 
-it('if an order by PayPal gets no response, cancels the payment, and asks for a new consent', async () => {
+it('if an order paid by PayPal gets no response, the shopper has to approve a new payment', async () => {
   const lost = { statusCode: 0 };
   const duplicate = [{}, lost, {}];
   const { released, steps, tries } = await submit([lost, lost, lost, lost, lost], paypal, { duplicate, presses: 2 });
@@ -364,19 +364,34 @@ const ebt: PaymentDetails = {
 const others = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[], released: string[]]>([
-  ['the shopper cancels the second PIN', { pins: 1 }, [], ['pin 1']],
-  ['the card’s payment page fails', { page: outage }, [], ['pin 1', 'pin 2']],
-  ['another device has ordered the cart', { page: outage, duplicate: [{}, others] }, [], ['pin 1', 'pin 2']],
-  ['the cart is ordered before the card’s payment page opens', { page: existing }, [existing], ['pin 1', 'pin 2']],
-  ['the card’s payment page has placed the order', { page: { actionResponse: { id: 7 } } }, [existing], []],
-  ['the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
-  ['the order is placed', {}, [placed], []],
-])('if %s, cancels exactly the approved payments that no order uses', async (_, options, answers, expected) => {
+  ['the first EBT payment if the shopper enters no PIN for the second', { pins: 1 }, [], ['pin 1']],
+  ['both EBT payments if the credit card’s payment page fails', { page: outage }, [], ['pin 1', 'pin 2']],
+  [
+    'both EBT payments if another device has ordered the cart',
+    { page: outage, duplicate: [{}, others] },
+    [],
+    ['pin 1', 'pin 2'],
+  ],
+  [
+    'both EBT payments if the cart is ordered before the credit card’s payment page opens',
+    { page: existing },
+    [existing],
+    ['pin 1', 'pin 2'],
+  ],
+  [
+    'no payment if the order is placed as soon as the credit card is charged',
+    { page: { actionResponse: { id: 7 } } },
+    [existing],
+    [],
+  ],
+  ['all payments if the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
+  ['no payment if the order is placed', {}, [placed], []],
+])('when the shopper pays by EBT card and credit card, cancels %s', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });
 
-it('cancels no payment if the card’s payment page and the back end report the same order', async () => {
+it('an order placed as soon as the card is charged isn’t mistaken for an order of another device', async () => {
   const { released } = await submit([placed], ebt, {
     page: { actionResponse: { id: 7 } },
     duplicate: [{}, others],

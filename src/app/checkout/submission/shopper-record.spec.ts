@@ -11,7 +11,7 @@ const typed = { customPhoneNumber: '1234567', areaCode: '050', countryCode: '972
 
 it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: number[]]>([
   [
-    'gets the phone, address and area of a delivery to another town',
+    'gets the phone number, address and area of the delivery',
     { phoneNumber: '050', address: { id: 7, city: 'Haifa', isNewAddressVersion: true }, areaId: 102 },
     { phones: { 3: { phoneNumber: '050', typeVal: 3 } }, address: { id: 7, city: 'Haifa' } },
     [102],

@@ -24,7 +24,7 @@ const branchArea: BranchArea = {
   },
 };
 
-describe('after the slots of the area are loaded again', () => {
+describe('the search for the chosen slot after all slots were loaded again', () => {
   it.each<[string, TimesDetails, string | undefined, number | undefined]>([
     ['finds the chosen slot and its day', { deliveryTime: slot(2) }, '2026-03-02', 2],
     [
@@ -78,7 +78,7 @@ it.each<[string, boolean, TimesDetails]>([
   ['a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
   ['a shipping option of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
   ['no choice', false, {}],
-])('accepts only a time that the area still offers (%s: %s)', (_, isChosen, details) =>
+])('accepts only a time that the area still offers (%s)', (_, isChosen, details) =>
   expect(hasAvailableTime(details)).toBe(isChosen),
 );
 
@@ -90,7 +90,7 @@ it('lists local delivery and shipping only if the area offers them', () => {
   ]);
 });
 
-it('sorts slots by their start time, or by the start time that is displayed', () => {
+it('can sort slots by the start time shown to shoppers instead of the real one', () => {
   const days = () => [
     day('2026-03-02', [slot(1, 12), slot(2, 10, { fromDisplay: '2026-03-02T14:00:00Z' }), slot(3, 9)]),
   ];
@@ -101,7 +101,7 @@ it('sorts slots by their start time, or by the start time that is displayed', ()
   ]);
 });
 
-it('moves an express slot to the start of the day, and doesn’t add it twice', () => {
+it('lists an express slot once, before the other slots of the day', () => {
   const today = day('2026-03-02', [slot(1)], true);
   const quick = slot(7, 8, { type: 5 });
   expect(putFirst(today, quick)).toBe(quick);
@@ -112,9 +112,9 @@ it('moves an express slot to the start of the day, and doesn’t add it twice', 
 });
 
 it.each([
-  ['with 2 products gets no message', 2, undefined],
-  ['with 3 products gets a message', 3, 'Here: Limited to 2 products'],
-])('if the area accepts 2 products, a cart %s', (_, products, problem) => {
+  ['with 2 products is accepted', 2, undefined],
+  ['with 3 products is refused', 3, 'Here: Limited to 2 products'],
+])('if the area accepts at most 2 products, a cart %s', (_, products, problem) => {
   const lines = Object.fromEntries(Array.from({ length: products }, (_, id) => [id, { type: 1 } as CartLine]));
   const branch = { areas: [{ id: 1, name: 'Here', deliveryTypeId: 2, deliveryItemsLimit: 2 }] };
   const found = findItemsLimitProblem(branchArea, { branch } as never, { lines });

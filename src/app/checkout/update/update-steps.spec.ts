@@ -7,7 +7,7 @@ import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
-describe('the steps for paying the update of an order', () => {
+describe('the steps in which the shopper pays for an edited order', () => {
   let isHeld: boolean;
 
   function start() {
@@ -29,7 +29,7 @@ describe('the steps for paying the update of an order', () => {
     return { close, go, steps: TestBed.inject(UpdateSteps) };
   }
 
-  it('allow no update while the shopper is leaving', async () => {
+  it('accept no payment while the shopper is returning to the cart', async () => {
     const { close, go, steps } = start();
     expect(steps.checkOrderOrLeave()).toBe(true);
     const left = steps.leave();
@@ -56,7 +56,7 @@ describe('the steps for paying the update of an order', () => {
     expect(go).toHaveBeenCalledOnce();
   });
 
-  it('allow no update after the shopper has left', () => {
+  it('accept no payment after the shopper has closed them', () => {
     const { steps } = start();
     TestBed.resetTestingModule();
     expect(steps.checkOrderOrLeave()).toBe(false);

@@ -29,18 +29,21 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   ['not asked in the checkout', 'app.cart.checkout', undefined, { [RICE]: 10, [APPLES]: 1 }],
   ['declined the second time', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
   ['agreed', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
-])('joins another device’s edit only if the shopper agrees: %s', async (name, screen, answer, amounts, editOrderId) => {
-  const device = await startWithCart();
-  Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
-  if (name.endsWith('second time')) device.answers.push('closed');
-  device.answers.push(answer);
-  editElsewhere(device);
-  await device.cart.addLine({ product: product(APPLES), quantity: 1 });
-  expect(await device.settled()).toEqual({ amounts, editOrderId, said: [] });
-  expect(device.edit.order?.id).toBe(editOrderId);
-});
+])(
+  'edits the same order as another device only if the shopper agrees (%s)',
+  async (name, screen, answer, amounts, editOrderId) => {
+    const device = await startWithCart();
+    Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
+    if (name.endsWith('second time')) device.answers.push('closed');
+    device.answers.push(answer);
+    editElsewhere(device);
+    await device.cart.addLine({ product: product(APPLES), quantity: 1 });
+    expect(await device.settled()).toEqual({ amounts, editOrderId, said: [] });
+    expect(device.edit.order?.id).toBe(editOrderId);
+  },
+);
 
-it('a shopper who declines to join another device’s edit keeps what another tab has added', async () => {
+it('declining to edit the same order as another device keeps the other products in the cart', async () => {
   const device = await startWithCart();
   device.answers.push(false);
   device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
@@ -48,7 +51,7 @@ it('a shopper who declines to join another device’s edit keeps what another ta
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
-it('removes another device’s order from the cart when the shopper declines to join the edit', async () => {
+it('declining to edit the same order as another device removes the order’s products from the cart', async () => {
   const device = await startWithCart();
   const { answers, backEnd, cart } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -100,10 +103,10 @@ it('a device without a cart gets a new one, not the one in which another device 
 });
 
 it.each<[name: string, left: Amounts]>([
-  ['an empty cart', {}],
-  ['a product that the order didn’t have', { [APPLES]: 1 }],
-  ['the products of the order in the same quantities', { [MILK]: 2, [BREAD]: 1 }],
-])('keeps what another device leaves in the cart when it ends its edit: %s', async (_name, left) => {
+  ['empty', {}],
+  ['with a product that the order didn’t have', { [APPLES]: 1 }],
+  ['with the same products as the order', { [MILK]: 2, [BREAD]: 1 }],
+])('after another device has ended the edit of an order, both devices have the same cart (%s)', async (_name, left) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: left });
@@ -122,7 +125,7 @@ it('keeps products that are added while another device ends the edit', async () 
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
-it('keeps new products when the shopper gives up an edit that another device has just ended', async () => {
+it('if two devices end the edit of an order at once, products for the next order stay in the cart', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -135,9 +138,9 @@ it('keeps new products when the shopper gives up an edit that another device has
 });
 
 it.each([
-  ['without other requests', 0],
-  ['with other requests in progress', 2],
-])('a product that is reduced while another device ends the edit doesn’t come back (%s)', async (_name, requests) => {
+  ['one cart request', 0],
+  ['several cart requests at once', 2],
+])('lowering a quantity while another device ends the edit adds nothing to the cart (%s)', async (_name, requests) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -148,9 +151,9 @@ it.each([
 });
 
 it.each([
-  ['gets no response', -2],
-  ['fails', 500],
-])('after a reload, a declined edit doesn’t come back, even if the request to end it %s', async (_name, status) => {
+  ['no response to the request that ends the edit', -2],
+  ['the request that ends the edit fails', 500],
+])('after a reload, an order that the shopper has declined to edit isn’t in the cart (%s)', async (_name, status) => {
   const first = await startWithCart();
   const { backEnd } = first;
   first.answers.push(false);
@@ -166,7 +169,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('a shopper who has declined another device’s edit of an order can still edit the order here', async () => {
+it('after declining to edit the same order as another device, the shopper can still edit it later', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   device.answers.push(false);

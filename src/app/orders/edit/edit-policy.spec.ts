@@ -32,10 +32,10 @@ afterEach(() => {
 
 it.each<[name: string, status: number, aisles: OrderStatus[], stage: Stage | undefined]>([
   ['a new order is RECEIVED', NEW, [], 'RECEIVED'],
-  ['a new order with an aisle that is being collected is IN_PROCESS', NEW, [NEW, PROCESSING], 'IN_PROCESS'],
+  ['a new order with an aisle that is being packed is IN_PROCESS', NEW, [NEW, PROCESSING], 'IN_PROCESS'],
   ['a new order with a charged aisle is READY', NEW, [CHARGED, PROCESSING], 'READY'],
-  ['a collected order with a new aisle is IN_PROCESS', COLLECTED, [NEW], 'IN_PROCESS'],
-  ['a delivered order with a collected aisle is at FINISH', DELIVERED, [COLLECTED], 'FINISH'],
+  ['a packed order with a new aisle is IN_PROCESS', COLLECTED, [NEW], 'IN_PROCESS'],
+  ['a delivered order with a packed aisle is at FINISH', DELIVERED, [COLLECTED], 'FINISH'],
   ['a processed order with an aisle of unknown status is IN_PROCESS', PROCESSING, [99 as OrderStatus], 'IN_PROCESS'],
   ['an order of unknown status is at no stage', 99, [PROCESSING], undefined],
 ])('isOrderInStatuses finds the stage of an order: %s', (_name, statusId, aisles, expected) => {
@@ -56,9 +56,9 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['new, and whose slot ends in a minute', {}, { shippingTimeTo: at('14:01') }, true],
   ['new, and delivered within days instead of in a slot', {}, { shippingTimeTo: undefined }, true],
   ['new, but for Pick & Go', {}, { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO }, false],
-  ['being collected, with allowUpdateOrder', byStatus, { statusId: PROCESSING }, true],
-  ['being collected, without allowUpdateOrder', {}, { statusId: PROCESSING }, false],
-  ['collected, with allowUpdateOrder', byStatus, { statusId: COLLECTED }, false],
+  ['being packed, with allowUpdateOrder', byStatus, { statusId: PROCESSING }, true],
+  ['being packed, without allowUpdateOrder', {}, { statusId: PROCESSING }, false],
+  ['packed, with allowUpdateOrder', byStatus, { statusId: COLLECTED }, false],
   ['registered, with allowUpdateOrder', byStatus, { statusId: REGISTERED }, false],
   ['new, but has a charged aisle', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
   [
@@ -84,7 +84,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
     false,
   ],
   ['cancelled, hours before its slot', byHours, { statusId: CANCELLED, shippingTimeFrom: at('23:00') }, false],
-])('isOrderEditable returns $3 for an order that is %s', (_name, own, order, editable) => {
+])('decides whether an order can be edited (%s)', (_name, own, order, editable) => {
   retailer(own);
   expect(isOrderEditable({ id: 1, statusId: NEW, shippingTimeTo: at('20:00'), ...order })).toBe(editable);
 });
@@ -92,7 +92,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
 it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
   ['for a new order with enough time left', {}, {}, true],
   ['for an express order', { deliveryTimeTypeId: DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY }, {}, false],
-  ['for an order being collected', { statusId: PROCESSING }, {}, false],
+  ['for an order being packed', { statusId: PROCESSING }, {}, false],
   ['exactly at the deadline of canUpdateBeforeHours', { shippingTimeFrom: at('18:00') }, {}, false],
   ['a minute before the deadline of canUpdateBeforeHours', { shippingTimeFrom: at('18:01') }, {}, true],
   ['two days after the order was placed', { timePlaced: '2026-02-28T12:00:00Z' }, {}, false],
@@ -104,7 +104,7 @@ it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
   ],
   ['if canUpdateBeforeHours isn’t set', {}, { canUpdateBeforeHours: undefined }, false],
   ['if the retailer doesn’t let shoppers change slots', {}, { isActive: false }, false],
-])('checkCanUpdateTimeSlot returns $3 %s', (_name, order, slots, can) => {
+])('decides whether an order can be moved to another slot (%s)', (_name, order, slots, can) => {
   retailer({ changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, ...slots } }, [25]);
   const usual = {
     statusId: NEW,
@@ -115,7 +115,7 @@ it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
   expect(checkCanUpdateTimeSlot({ id: 1, ...usual, ...order })).toBe(can);
 });
 
-it('calculateLastUpdateOrderDateTime returns null if the retailer doesn’t have the premium feature', () => {
+it('an order can’t be moved to another slot if the retailer lacks the premium feature for that', () => {
   retailer({ changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4 } });
   expect(calculateLastUpdateOrderDateTime(at('20:00'))).toBeNull();
 });

@@ -65,7 +65,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     ({ cart, edit }) => cart.addLine({ product: product(APPLES), quantity: 1 }).then(() => edit.endEdit('closed')),
     { [RICE]: 10 },
   ],
-])('brings back the shopper’s own cart when an edit %s', async (_name, end, amounts) => {
+])('brings back the shopper’s previous cart when the edit of an order %s', async (_name, end, amounts) => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
@@ -74,7 +74,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(device.edit.isOn).toBe(false);
 });
 
-it('brings back the shopper’s own cart if the request to end an edit gets no response', async () => {
+it('brings back the shopper’s previous cart if the request to end an edit gets no response', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   await device.settled();
@@ -84,7 +84,7 @@ it('brings back the shopper’s own cart if the request to end an edit gets no r
   expect([...device.backEnd.carts.keys()]).toEqual([7]);
 });
 
-it('the cart is empty after an edit if another device has ordered the shopper’s own cart meanwhile', async () => {
+it('after editing an order, the cart is empty if another device has ordered the previous cart', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   await device.settled();
@@ -105,9 +105,9 @@ it('an edit goes on if the back end refuses to end it', async () => {
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['the shopper’s own cart is back (refused)', { reopen: [409] }, { [RICE]: 10 }],
-  ['the shopper’s own cart is back (no response)', { reopen: [-1] }, { [RICE]: 10 }],
-  ['the shopper’s own cart is back (order not loaded)', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
+  ['the previous cart is back (request refused)', { reopen: [409] }, { [RICE]: 10 }],
+  ['the previous cart is back (no response)', { reopen: [-1] }, { [RICE]: 10 }],
+  ['the previous cart is back (order not loaded)', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
   // The back end has begun the edit, although its response was lost.
   ['the edit goes on if it can’t be cancelled', { reopen: [-1], cancelEdit: [500] }, { [MILK]: 2, [BREAD]: 1 }, 4],
 ])('after a failed request to edit an order, %s', async (_name, failing, amounts, editOrderId) => {
@@ -143,10 +143,10 @@ it('if the login expires during an edit, the next login keeps what was added as 
 });
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
-  ['the edit was given up here', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
-  ['the shopper’s own cart is gone', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
+  ['the edit was ended on this device', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
+  ['the cart from before the edit is gone', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
-    'the shopper’s own cart still exists',
+    'the cart from before the edit still exists',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -154,7 +154,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
     ],
     { [RICE]: 11, [APPLES]: 3 },
   ],
-])('keeps the products in the cart when the app starts after an edit (%s)', async (_name, note, carts, amounts) => {
+])('keeps products for the next order when the app starts after an edit (%s)', async (_name, note, carts, amounts) => {
   const backEnd = new BackEnd();
   for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
   localStorage.setItem('serverCartId', '8');
@@ -165,18 +165,21 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 });
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
-  ['without a question', ({ edit }) => edit.beginEdit(4)],
-  ['with a question', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
-])('keeps what another device adds to the shopper’s own cart during an edit (begun %s)', async (_how, begin) => {
-  const device = await startWithCart({ amounts: {} });
-  await begin(device);
-  device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
-  await device.settled();
-  await device.edit.endEdit('givenUp');
-  expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
-});
+  ['without a dialog', ({ edit }) => edit.beginEdit(4)],
+  ['with a dialog', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
+])(
+  'keeps what another device adds to the previous cart during the edit of an order (begun %s)',
+  async (_how, begin) => {
+    const device = await startWithCart({ amounts: {} });
+    await begin(device);
+    device.backEnd.carts.get(7)!.amounts[EGGS] = 1;
+    await device.settled();
+    await device.edit.endEdit('givenUp');
+    expect(await device.settled()).toEqual({ amounts: { [EGGS]: 1 }, said: [] });
+  },
+);
 
-it('products that the shopper has agreed to lose for an edit don’t come back after the edit', async () => {
+it('if the shopper agrees that an order replaces the cart, the old products don’t come back', async () => {
   const device = await startWithCart();
   const { carts, order } = device.backEnd;
   await device.edit.askAndBeginEdit(order);
@@ -245,9 +248,9 @@ it('an order from which the shopper has removed all products is still empty afte
 });
 
 it.each([
-  ['is already being collected', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
+  ['is already being packed', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
   ['no longer exists', ({ failing }: BackEnd) => (failing['users/:uid/orders/4'] = [404]), []],
-])('a reload during an edit empties the cart if the order %s', async (_name, change, said) => {
+])('after a reload, an order being edited leaves the cart if it %s', async (_name, change, said) => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   localStorage.setItem('serverCartId', '7');
@@ -257,7 +260,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('the shopper’s own cart stays complete if another tab ends an edit while this tab starts', async () => {
+it('the cart keeps its products if another tab ends the edit of an order while the app starts here', async () => {
   changeNote({ orderId: 4, ownCartId: 7 });
   const starting = startWithCart();
   changeNote({ ownCartId: undefined });
@@ -265,7 +268,7 @@ it('the shopper’s own cart stays complete if another tab ends an edit while th
   expect(await (await starting).settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
-it('no edit can begin as long as it isn’t known whether the cart was ordered', async () => {
+it('the shopper can’t edit an order until the app knows whether their last order was placed', async () => {
   const device = await startWithCart();
   Object.assign(TestBed.inject(OrderAttempt), { checkLastAttempt: async () => false });
   await expect(device.edit.beginEdit(4)).rejects.toBeUndefined();

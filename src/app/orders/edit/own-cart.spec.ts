@@ -25,7 +25,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('after an edit, the shopper’s own cart is unchanged, even if the cart is read at the same time', async () => {
+it('after editing an order, the previous cart comes back unchanged, even if it is loaded twice', async () => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
@@ -48,7 +48,7 @@ it('after an edit, the shopper’s own cart is unchanged, even if the cart is re
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
 });
 
-it('after an edit, the shopper gets their own cart, not one in which another device edits the order', async () => {
+it('after editing an order, the previous cart comes back, even if another device still edits the order', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -70,7 +70,7 @@ it('after an edit, the shopper gets their own cart, not one in which another dev
   expect(backEnd.carts.get(99)).toEqual(others);
 });
 
-it('Pick & Go has a cart of its own, and the shopper’s own cart comes back on other screens', async () => {
+it('after Pick & Go in the store, other screens show the shopper’s previous cart again', async () => {
   const device = await startWithCart();
   const { cart, edit, state } = device;
   sessionStorage.setItem('zentaroScannedCart', '1007');
@@ -87,7 +87,7 @@ it('Pick & Go has a cart of its own, and the shopper’s own cart comes back on 
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('each use of Pick & Go begins with an empty cart, even if the shopper had no cart before', async () => {
+it('each purchase with Pick & Go in the store begins with an empty cart', async () => {
   const device = openDevice(new BackEnd());
   const { cart, edit, state } = device;
   await device.inStep();
@@ -105,7 +105,7 @@ it('each use of Pick & Go begins with an empty cart, even if the shopper had no 
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] }));
 });
 
-it('after Pick & Go, the shopper returns to their own area, even if another tab has already done so', async () => {
+it('after Pick & Go in the store, each tab returns to the shopper’s previous area', async () => {
   const { edit, events, settled, state } = await startWithCart();
   const place = TestBed.inject(ShopperPlace);
   const goBack = vi.spyOn(place, 'restorePlace');
@@ -124,7 +124,7 @@ it('after Pick & Go, the shopper returns to their own area, even if another tab 
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
-it('if the login expires during an edit, the app returns to the shopper’s own branch and area', async () => {
+it('if the login expires while an order is being edited, the previous branch and area come back', async () => {
   const { backEnd, edit, settled } = await startWithCart();
   await edit.beginEdit(4);
   await settled();
@@ -137,7 +137,7 @@ it('if the login expires during an edit, the app returns to the shopper’s own 
   await vi.waitFor(() => expect(goBack).toHaveBeenCalled());
 });
 
-it('after an edit, the cart has what another tab had added before it noticed the edit', async () => {
+it('a product that another tab adds while an edit begins is still in the cart after the edit', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -169,7 +169,7 @@ it('keeps a product that is added while an edit begins, even if the order contai
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [MILK]: 1 }));
 });
 
-it('a tab joins the edit of another tab without asking the shopper', async () => {
+it('if another tab begins to edit an order, this tab shows that order without a dialog', async () => {
   const device = await startWithCart({ amounts: {} });
   const amounts = { [MILK]: 2, [BREAD]: 1 };
   changeNote({ orderId: 4 });
@@ -178,7 +178,7 @@ it('a tab joins the edit of another tab without asking the shopper', async () =>
   expect(device.edit.order?.id).toBe(4);
 });
 
-it('a tab that joins the edit of another tab stores which products don’t belong to the order', async () => {
+it('if another tab begins to edit an order, a product just added here doesn’t belong to that order', async () => {
   const { cart, edit } = await startWithCart({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
@@ -186,9 +186,9 @@ it('a tab that joins the edit of another tab stores which products don’t belon
 });
 
 it.each([
-  ['the cart in which another tab is editing an order', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
-  ['a new cart, not the one in which another device is editing an order', 99, { [APPLES]: 1 }],
-])('after an order, the next product goes into %s', async (_, id, amounts) => {
+  ['the order that another tab is editing', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
+  ['a new cart, even if another device is editing an order', 99, { [APPLES]: 1 }],
+])('after the cart is ordered, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await startWithCart();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -198,7 +198,7 @@ it.each([
   expect((await settled()).amounts).toEqual(amounts);
 });
 
-it('an edit doesn’t remove what another device adds to the shopper’s own cart meanwhile', async () => {
+it('when an order replaces the cart, products that another device is just adding aren’t lost', async () => {
   const device = await startWithCart({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -212,7 +212,7 @@ it('an edit doesn’t remove what another device adds to the shopper’s own car
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 2, [EGGS]: 6 }));
 });
 
-it('an edit can begin even if another device orders the shopper’s own cart at the same time', async () => {
+it('the shopper can begin to edit an order while another device is ordering the current cart', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -267,7 +267,7 @@ it('an edit doesn’t use what was stored during an earlier edit of the same ord
   expect(editNote().early).toBeUndefined();
 });
 
-it('removes the products that an edit replaces before the app reloads in the order’s branch', async () => {
+it('when an order replaces the cart, the old products are removed before the app changes the branch', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -301,7 +301,7 @@ it('an order can be edited again while its last edit is still ending', async () 
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
-it('keeps products that the shopper adds while they leave an edit right after a reload', async () => {
+it('after a reload, products that are added while an edit is ending stay in the cart', async () => {
   const { backEnd, ...first } = await startWithCart();
   await first.edit.beginEdit(4);
   await first.settled();

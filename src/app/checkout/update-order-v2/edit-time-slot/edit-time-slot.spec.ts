@@ -62,9 +62,9 @@ async function open(
 }
 
 it.each([
-  ['the order’s own slot, and disables the update', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
-  ['the first slot if the order’s own is taken', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
-  ['a slot that differs only in its end, and disables the update', [slot(1, 2, 10, 14)], 1, false],
+  ['the order’s current slot, so that there is nothing to update yet', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
+  ['the first slot if the order’s current one is no longer listed', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
+  ['a slot that differs only in its end, which isn’t enough for an update', [slot(1, 2, 10, 14)], 1, false],
   ['nothing if there are no slots', [], undefined, false],
 ])('preselects %s', async (_name, times, chosen, isAbleUpdate) => {
   // Of the four days, the 5th is too late.
@@ -80,6 +80,9 @@ it('says that no slots are available if there is no day to choose from', async (
 it.each([
   ['in the evening in America', at(2, 1), 300],
   ['after midnight in Israel', '2026-02-28T23:00:00.000Z', -120],
-])('limits by the shop’s time zone how far an order may be moved (placed %s)', async (_when, timePlaced, offset) => {
-  expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
-});
+])(
+  'the last day to choose from depends on the shop’s time zone (order placed %s)',
+  async (_when, timePlaced, offset) => {
+    expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
+  },
+);

@@ -209,12 +209,12 @@ it.each<[string, Setup, object]>([
   ],
   ['the shopper closes the card’s payment page', { page: closed }, { ...kept, sent: [], told: 0 }],
   [
-    'the update is refused after a consent to PayPal was used',
+    'an update paid by PayPal is refused',
     { answers: [refused], details: paypal },
     { ...kept, went: ['payment'], told: 1, paid: 0, released: 'p' },
   ],
   [
-    'an update paid by PayPal gets no response, nor does the first search for it',
+    'it isn’t known yet whether an update paid by PayPal has arrived',
     { answers: [lost, updated], searches: [lost], details: paypal },
     { ...kept, went: ['payment'], sent: [{ orderId: 7 }], paid: 0, searched: 1, released: 'p' },
   ],
@@ -222,17 +222,17 @@ it.each<[string, Setup, object]>([
   ['the update is refused', { answers: [refused] }, { ...kept, told: 1 }],
   ['the back end fails with an error text', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
   ['the login has expired', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
-  ['the update gets no response, but a search finds it', { answers: [lost], searches: [found] }, done],
-  ['the update gets an empty response, but a search finds it', { answers: [{}], searches: [found] }, done],
-  ['the update gets an empty response, and no search finds it', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
+  ['the update gets no response, but has arrived', { answers: [lost], searches: [found] }, done],
+  ['the update gets an empty response, but has arrived', { answers: [{}], searches: [found] }, done],
+  ['the update gets an empty response, and hasn’t arrived', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
   [
-    'only a later search finds the update',
+    'the update gets no response, and arrives late',
     { answers: [lost], searches: [{}, found] },
     { ...kept, told: 0, shown: 1, released: '' },
   ],
-  ['the update gets no response, and no search finds it', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
+  ['the update gets no response, and hasn’t arrived', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
   [
-    'neither the update nor any search for it gets a response',
+    'neither the update nor any later request gets a response',
     { answers: [lost], searches: Array(20).fill(lost) },
     { ...kept, told: 0, searched: 1, released: '' },
   ],
@@ -240,7 +240,7 @@ it.each<[string, Setup, object]>([
   expect(await submit(setup)).toMatchObject(expected);
 });
 
-it('sends the new slot with the update, then removes it from the device', async () => {
+it('sends the order’s new slot together with the update', async () => {
   const slot = { newAreaDeliveryTimeId: 5, newDate: '2026-03-02T00:00:00.000Z' };
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 7, slot }));
   const { sent } = await submit({});
@@ -248,7 +248,7 @@ it('sends the new slot with the update, then removes it from the device', async 
   expect(localStorage.getItem('zentaroOrderEdit')).not.toContain('slot');
 });
 
-it('after an update without a response, searches for it before the shopper can pay again', async () => {
+it('if an update gets no response, checks whether it has arrived before the shopper can pay again', async () => {
   const result = await submit({ answers: [lost, updated], searches: [lost, found] });
   expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: '' });
 });
@@ -274,22 +274,26 @@ it('asks for a PIN for each benefit of an EBT card, and charges the rest to the 
 });
 
 it.each<[string, Setup, string]>([
-  ['the shopper closes the second PIN page', { pins: 1 }, 'pin 1'],
-  ['the shopper closes the card’s payment page', { page: closed }, 'pin 1 pin 2'],
-  ['the price has risen meanwhile', { dearerBy: 5 }, 'pin 1 pin 2 t'],
-  ['the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
-  ['another device has updated the order', { page: closed, searches: [found] }, 'pin 1 pin 2'],
-  ['the order is updated before the card’s payment page opens', { page: made, isOrderedOnPage: true }, 'pin 1 pin 2'],
+  ['the first EBT payment if the shopper closes the PIN page of the second', { pins: 1 }, 'pin 1'],
+  ['both EBT payments if the shopper closes the credit card’s payment page', { page: closed }, 'pin 1 pin 2'],
+  ['all payments if the price has risen meanwhile', { dearerBy: 5 }, 'pin 1 pin 2 t'],
+  ['all payments if the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
+  ['both EBT payments if another device has updated the order', { page: closed, searches: [found] }, 'pin 1 pin 2'],
   [
-    'the card’s payment page may have updated the order',
+    'both EBT payments if the order is updated before the credit card’s payment page opens',
+    { page: made, isOrderedOnPage: true },
+    'pin 1 pin 2',
+  ],
+  [
+    'no payment if the order may have been updated when the credit card was charged',
     { page: closed, searches: [found], isOrderedOnPage: true },
     '',
   ],
-])('cancels exactly the approved payments that no order uses, when %s', async (_, setup, released) => {
+])('when the shopper pays by EBT card and credit card, cancels %s', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 
-it('offers a retry if the payment for the store’s changes fails', async () => {
+it('offers a retry if the payment for an order that the store has changed fails', async () => {
   const { sent, asked, left } = await submit({ isEdit: false, answers: [{ statusCode: 500, response: {} }] });
   expect([Object.keys(sent[0]), asked, left]).toEqual([['userConfirmationToken', 'payments'], 1, 0]);
 });
