@@ -56,12 +56,12 @@ test('tells the app why a payment was refused, in the language of the payment pa
   assert.match(await refused(3), /rechazado/);
 });
 
-test('refuses to open a payment page for another shopper', async () => {
+test('refuses to open a payment page with another shopper’s login', async () => {
   const { server } = await setUp();
   assert.equal((await server.inject('/retailers/1/users/501/initpayment?token=t')).statusCode, 401);
 });
 
-test('returns the balance of an EBT card after its PIN was entered, and of a gift card by its number', async () => {
+test('returns the balance of an EBT card or a gift card', async () => {
   const { server, visit, open } = await setUp();
   const { paymentToken } = await visit(await open('_init-ebt-payment?token=t'), '1234');
   const ask = (token: string) =>
@@ -82,7 +82,7 @@ test('returns the balance of an EBT card after its PIN was entered, and of a gif
   assert.deepEqual(await Promise.all(balances), [150, 0, 404, 403]);
 });
 
-test('refuses to open a payment page for an order whose slot isn’t available', async () => {
+test('refuses to open a payment page if the order’s delivery time isn’t available', async () => {
   const { server, state } = await setUp();
   const [area] = state.retailer.branches[0].areas;
   const payload = { action: 'checkout', branchId: 1, areaId: area.id, deliveryTimeId: 1, payments: [] };

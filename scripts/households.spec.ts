@@ -57,12 +57,12 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
 ];
 
 for (const [what, changes, least, most] of AMOUNTS) {
-  test(`calculates the expected quantity in a simulated cart: ${what}`, () => {
+  test(`calculates how many of a product a simulated shopper should end up with: ${what}`, () => {
     deepEqual(amountAfter(changes), { least, most });
   });
 }
 
-test('the household simulation accepts that a pickup point refuses a product that was added there', () => {
+test('a simulated shopper may lose a product that a pickup point refuses', () => {
   let now = 0;
   const wants = new Wants(() => (now += MINUTE));
   const device = { isOffline: false };
@@ -76,7 +76,7 @@ test('the household simulation accepts that a pickup point refuses a product tha
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
 
-test('the household simulation accepts that more of an ordered product is lost after an hour offline', () => {
+test('a simulated shopper may lose extra units of an ordered product after an hour offline', () => {
   let now = 0;
   const wants = new Wants(() => now);
   const device = { isOffline: false };

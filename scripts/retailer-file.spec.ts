@@ -29,7 +29,7 @@ const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
   ],
 ];
 
-test('accepts the sample retailers’ files, and a back end with http:// on this computer', () => {
+test('reports no mistake in the files of the sample retailers', () => {
   for (const data of [demo, heron, withData({ apiUrl: 'http://localhost:4200/' })]) deepEqual(findFaults(data), []);
 });
 

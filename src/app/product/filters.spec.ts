@@ -59,14 +59,14 @@ it.each<[Partial<CartLine>, string | number]>([
   [{ product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
 ])('formats the quantity of a cart line: %j', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
 
-it('adds the size of the case to a product’s name, and returns the product’s unit', () => {
+it('adds the size of a case to the product’s name', () => {
   expect(productName(cases, true)).toBe('Milk - Case of 6');
   expect(productName(milk, true)).toBe('Milk - Case');
   expect(unitNames(apples)).toEqual({ 2: 'kg' });
   expect(unitNames(milk)).toEqual({ 2: 'ml' });
 });
 
-it('returns "silent" pictures only if the caller asks for them', () => {
+it('returns hidden ("silent") pictures only if the caller asks for them', () => {
   const product = { image: { url: 'a', isSilent: true }, images: [{ url: 'b' }, { url: '' }] };
   expect(productImages(product)).toEqual([{ url: 'b' }]);
   expect(productImages(product, true)).toHaveLength(2);

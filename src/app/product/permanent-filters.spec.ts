@@ -16,7 +16,7 @@ function setUp(stored?: string) {
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-it('stores changed filters, and reports changes less than 100 ms apart together', async () => {
+it('several changes of the filters in quick succession notify the listeners only once', async () => {
   const { filters, told } = setUp('{"1":[2560,1088]}');
   const done = [filters.addProductTagFilter(5), filters.removeProductTagFilter(5)];
   await vi.advanceTimersByTimeAsync(90);
@@ -30,14 +30,14 @@ it('stores changed filters, and reports changes less than 100 ms apart together'
   expect(localStorage.getItem(KEY)).toBe('{"1":[1088]}');
 });
 
-it('notifies no listener if the added tag was already a filter', async () => {
+it('notifies no listener if the added filter was already set', async () => {
   const { filters, told } = setUp('{"1":[7]}');
   expect(await filters.addProductTagFilter(7)).toEqual([]);
   await vi.advanceTimersByTimeAsync(200);
   expect(told).toEqual([]);
 });
 
-it('reports a change only after the listeners have handled the previous one', async () => {
+it('notifies the listeners of a change only after they have handled the previous one', async () => {
   const { filters, told } = setUp();
   let finish = () => undefined as void;
   filters.subscribe(() => new Promise<void>(resolve => (finish = resolve)));
@@ -52,7 +52,7 @@ it('reports a change only after the listeners have handled the previous one', as
   expect(told).toEqual([[1], [2]]);
 });
 
-it('adding a filter rejects if a listener fails, but the next change is still reported', async () => {
+it('if one listener fails, the others are still notified of changed filters', async () => {
   const { filters, told } = setUp();
   const off = filters.subscribe(() => {
     throw new Error('no');

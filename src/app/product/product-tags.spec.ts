@@ -68,7 +68,7 @@ it.each([
   expect(tags.productMainTag(one, preferred)?.id).toBe(expected);
 });
 
-it('loads a tile’s tag again after a failed request, but sets no timer if the tag is unknown', async () => {
+it('after a failed request, loads the tag for a product’s tile again', async () => {
   const { tags, request } = setUp();
   const [lost, unknown] = [3, 404].map(id => product(id, {}, { productTagsData: [relation(id)] }));
   tags.productMainTag(unknown);

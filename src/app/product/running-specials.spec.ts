@@ -12,7 +12,7 @@ const use = (retailer: object) =>
     retailer: { currencySymbol: '$', ...retailer },
   });
 
-it('shows a weight in grams if the product is sold in small steps', () => {
+it('shows grams instead of kilograms if a product is sold in steps of 100 g', () => {
   use({});
   const unit = (more: object, soldBy?: 'Unit' | 'Weight') =>
     getProductUnit(product(1, {}, { isWeighable: true, ...more }), soldBy)?.names.en[0];
@@ -33,7 +33,7 @@ it('a special is valid between its start and its end, in local time', () => {
   vi.useRealTimers();
 });
 
-it('a special is for a single item if its gift is the product itself', () => {
+it('a special applies to a single product if that product is also the gift', () => {
   const levels = (bought: number, given: number) => [
     { purchases: [{ products: [product(bought)] }], gifts: [{ products: [product(given)] }] },
   ];

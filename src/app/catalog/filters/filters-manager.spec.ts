@@ -56,7 +56,7 @@ it.each([
       filters: [{ mustNot: { term: { 'branch.productsData.viewFilterProductTags': 2 } } }],
     },
   },
-])('limits a request for $list to those with the selected tags', async ({ isSpecials, express, other }) => {
+])('requests only $list that have the selected tags', async ({ isSpecials, express, other }) => {
   const { tagFilter } = setUp({ stored: [1088, 2] });
   const filter = tagFilter({}, isSpecials);
   const untouched: SearchParams = {};
@@ -77,12 +77,12 @@ it.each([
   expect(selected.isExpressDeliveryMode).toBe(false);
 });
 
-it('ignores stored filters for the whole shop if the retailer has switched them off', async () => {
+it('ignores stored shop-wide filters if the retailer has disabled them', async () => {
   setUp({ stored: [2], isActive: false });
   expect(await TestBed.inject(TagClauses).parsePermanentProductTags({})).toEqual({});
 });
 
-it('selects the filters from the URL, and those that apply to the whole shop', async () => {
+it('selects the shop-wide filters and those from the URL', async () => {
   const { manager, tagFilter } = setUp({ stored: [5, 9] });
   const [tags, brands] = [tagFilter({ productTags: [] }), manager.getBrandsFilter(new Promise(() => undefined))];
   await manager.setFiltersFromUrl([tags, brands], { productTag: [9, 3], brand: 'x', other: 1 });
@@ -121,7 +121,7 @@ it('leaves the express delivery tag out of the URL in express mode', async () =>
   ]);
 });
 
-it('deselects tags that no product in the list has, unless they filter the whole shop', async () => {
+it('deselects a filter that no product in the list matches, unless it is shop-wide', async () => {
   const { manager, tagFilter } = setUp({ stored: [7] });
   const filter = tagFilter({ productTags: [{ id: 3 }] });
   filter.changed = vi.fn();
@@ -143,7 +143,7 @@ it.each([
   expect(filter.items.map(({ value }) => value)).toEqual(offered);
 });
 
-it('adding a filter for the whole shop also selects it in the list, and waits for the list to reload', async () => {
+it('adding a shop-wide filter reloads the open product list with this filter', async () => {
   const { tagFilter, permanent } = setUp({ stored: [1] });
   const filter = tagFilter({ productTags: [{ id: 1 }] });
   filter.selected = [1, 4];

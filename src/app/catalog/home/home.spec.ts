@@ -35,14 +35,14 @@ describe('the banners of the home screen', () => {
   });
 });
 
-describe('the components of the home screen', () => {
+describe('the home screen', () => {
   function start(answer: (params: Record<string, never>) => unknown) {
     const request = vi.fn(async ({ params }: { params: Record<string, never> }) => answer(params));
     TestBed.configureTestingModule({ providers: [{ provide: Api, useValue: { request } }] });
     return { request, service: TestBed.inject(QvHomePageComponents) };
   }
 
-  it('come in pages of four without duplicates, and are requested only once', async () => {
+  it('loads four of its components at a time, without duplicates', async () => {
     const all = [1, 2, 3, 4, 4, 5].map(id => ({ id, typeId: 2 }));
     const { request, service } = start(({ from }) => ({ total: 6, components: all.slice(from, from + 4) }));
     for (let visit = 0; visit < 2; visit++) {
@@ -53,13 +53,13 @@ describe('the components of the home screen', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  it('end with an empty page, even if its response has no total', async () => {
+  it('requests no more components after an empty response', async () => {
     const cursor = start(() => ({ components: [] })).service.scroll();
     await cursor.next();
     expect(cursor.ended).toBe(true);
   });
 
-  it('are requested again if the first attempt has failed', async () => {
+  it('can request its components again after a failed request', async () => {
     let fails = true;
     const { service } = start(() => {
       if (fails) throw new Error();
@@ -71,7 +71,7 @@ describe('the components of the home screen', () => {
     expect(await cursor.next()).toHaveLength(1);
   });
 
-  it('show the retailer’s chosen products in order, without those that no longer exist', async () => {
+  it('shows the retailer’s chosen products in order, without those that no longer exist', async () => {
     const gone = [2, 3, 4];
     const { request, service } = start(({ filters }) => {
       const { id } = (filters as { must: { term: { id: number[] } } }).must.term;

@@ -18,7 +18,7 @@ function setUp() {
   return { bumpers: TestBed.inject(Bumpers), push };
 }
 
-it('inserts each recipe or banner only once, right after its product, and apart from others', () => {
+it('inserts recipes and banners into a product list, each right after a matching product', () => {
   const { bumpers, push } = setUp();
   let placed = 0;
   for (let run = 0; run < 50; run++) {

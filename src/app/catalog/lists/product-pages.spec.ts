@@ -46,7 +46,7 @@ function setUp(kept?: unknown) {
   return { pages, asked, answer, places, ids: () => pages.items.map(({ id }) => id) };
 }
 
-it('loads one page after the other until a response is empty', async () => {
+it('loads more and more products until a response contains none', async () => {
   const { pages, asked, answer, ids } = setUp();
   void pages.more();
   void pages.start();
@@ -63,14 +63,14 @@ it('loads one page after the other until a response is empty', async () => {
   expect(pages.isEmpty).toBe(false);
 });
 
-it('a list is empty if the first response has no products, even if its total is 50', async () => {
+it('a product list counts as empty if the first response contains no products', async () => {
   const { pages, answer } = setUp();
   void pages.start();
   await answer([]);
   expect(pages.isEmpty).toBe(true);
 });
 
-it('after a reset, ignores responses to earlier requests', async () => {
+it('after a change of the filters, ignores responses to earlier requests', async () => {
   const { pages, asked, answer, ids } = setUp();
   const listed = (pages.listed = vi.fn());
   void pages.start();
@@ -86,7 +86,7 @@ it('after a reset, ignores responses to earlier requests', async () => {
   expect(asked.at(-1)!.from).toBe(1);
 });
 
-it('three resets in a row cause only two requests, one after the other', async () => {
+it('if the filters change three times in quick succession, requests the list only twice', async () => {
   const { pages, asked, answer, ids } = setUp();
   const done = Promise.all([pages.reset(), pages.reset(), pages.reset()]);
   expect(asked).toHaveLength(1);
@@ -100,7 +100,7 @@ it('three resets in a row cause only two requests, one after the other', async (
   expect(pages.loading).toBe(false);
 });
 
-it('keeps the loaded products when a page fails, and can request that page again', async () => {
+it('keeps the loaded products if loading more fails, and can try again', async () => {
   const { pages, asked, answer, ids } = setUp();
   void pages.start();
   await answer([1]);
@@ -119,7 +119,7 @@ it('keeps the loaded products when a page fails, and can request that page again
   expect(pages.failed).toBe(false);
 });
 
-it('links each product to its neighbours in the list, across pages', async () => {
+it('links each product to the previous and the next one in the list', async () => {
   const { pages, answer } = setUp();
   void pages.start();
   await answer([1, 2]);
@@ -131,7 +131,7 @@ it('links each product to its neighbours in the list, across pages', async () =>
   expect(third.itemsData!.previous!(0)).toBeUndefined();
 });
 
-it('restores the list when the shopper comes back, unless the filters for the whole shop have changed', async () => {
+it('restores the list when the shopper comes back, unless the shop-wide filters have changed', async () => {
   const first = setUp();
   void first.pages.start();
   await first.answer([1, 2]);

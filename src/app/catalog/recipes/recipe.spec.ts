@@ -18,7 +18,7 @@ it.each([
   expect(isValidRecipeQuery(text)).toBe(isRecipe);
 });
 
-it('removes scripts, product data and invalid values from another site’s recipe', () => {
+it('takes no scripts and no prices from a recipe that another site has sent', () => {
   const ingredient = {
     name: { evil: 1 },
     quantity: '2.5',

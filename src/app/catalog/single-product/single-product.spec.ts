@@ -5,11 +5,11 @@ import { pricingMethods } from './pricing';
 import { detailSections } from './product-details/sections';
 
 it.each<[string, Product['branch'], number[]]>([
-  ['only the single item', { regularPrice: 5 }, [1]],
-  ['the single item and the case', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
-  ['only the case if it costs the same as a single item', { regularPrice: 5, case: { price: 5 } }, [3]],
-  ['the single item and the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
-])('offers a product as a single item, a pack or a case: %s', (_how, branch, methods) => {
+  ['only single items if there is no pack or case', { regularPrice: 5 }, [1]],
+  ['single items or cases', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
+  ['only cases if a case costs the same as a single item', { regularPrice: 5, case: { price: 5 } }, [3]],
+  ['single items or packs', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
+])('lets the shopper choose how to buy a product: %s', (_how, branch, methods) => {
   expect(pricingMethods({ id: 1, branch }).map(({ val }) => val)).toEqual(methods);
 });
 

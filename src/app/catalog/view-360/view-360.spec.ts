@@ -5,14 +5,14 @@ import { VIEWER_SETTINGS } from './settings';
 import { Turning, columnsOfFlick, columnsTurnedAfter } from './turning';
 
 it.each([
-  ['in reverse order', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
-  ['with several rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
+  ['reverse order', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
+  ['several rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
   [
-    'with leading zeros',
+    'leading zeros',
     { columns: 2, rows: 1, imagesNumbering: 99, imagesNumberingUpDown: 7, imagesPattern: '%RRR%-%CC%' },
     ['007-99', '007-100'],
   ],
-])('returns the file names of the pictures: %s', (_name, settings, names) => {
+])('the viewer’s settings determine the file names of the pictures (%s)', (_name, settings, names) => {
   expect(frameNames({ ...VIEWER_SETTINGS, ...settings })).toEqual(names);
 });
 
@@ -24,7 +24,7 @@ it.each([
   [369, 0, 5],
   [0, 90, 5, 2],
   [0, 500, 5, 2],
-])('a drag turns the product (%d pixels to the right, %d down)', (right, down, column, row = 0) => {
+])('the longer a drag, the further the product turns (%d pixels right, %d down)', (right, down, column, row = 0) => {
   const turning = new Turning({ ...VIEWER_SETTINGS, rows: 3 }, () => undefined);
   turning.column = 5;
   turning.startDrag();

@@ -57,7 +57,7 @@ it.each<[Parameters<typeof qvUnits>, string]>([
   [[0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
   [[3, 'boxes'], '3 boxes'],
   [[12, 'units'], '12 units'],
-])('formats the amount %j as "%s"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
+])('formats an amount and its unit as "$1"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
 
 it.each<[Language, string, string[]]>([
   [EnLanguage, 'unit', ['1 unit', '12 units']],
@@ -100,4 +100,4 @@ it('returns no unit price before the retailer’s units are known', () => {
   expect(normalizePrice(10, 500, 'g')).toBeUndefined();
 });
 
-it('formats a unit price from the back end', () => expect(qvDynamicUnitsPrice(2, 'bag')).toBe('$2.00 per bag'));
+it('formats a unit price as "$2.00 per bag"', () => expect(qvDynamicUnitsPrice(2, 'bag')).toBe('$2.00 per bag'));

@@ -30,7 +30,7 @@ async function open() {
   return { design, getLists, names, rename, request, screen, stored };
 }
 
-it('closing an unchanged name field doesn’t undo a new name from another device', async () => {
+it('closing the name field without a change keeps a new name from another device', async () => {
   const { names, screen, stored } = await open();
   const second = screen['myShoppingLists']![1];
   screen['editShopList'](second);
@@ -74,11 +74,11 @@ it('when a list is renamed twice, the second name stays even if the first reques
 });
 
 it.each([
-  ['the only request fails', [false], 'List 1', true],
-  ['both requests fail', [false, false], 'List 1', true],
-  ['only the first of two succeeds', [true, false], 'New 1', true],
-  ['only the second of two succeeds', [false, true], 'New 2', false],
-])('shows the name that the back end has after renaming a list: %s', async (_case, sent, name, isEditing) => {
+  ['the old name if saving fails', [false], 'List 1', true],
+  ['the old name if saving fails twice', [false, false], 'List 1', true],
+  ['the first new name if saving the second fails', [true, false], 'New 1', true],
+  ['the second new name if saving the first fails', [false, true], 'New 2', false],
+])('a renamed list shows the last name that could be saved: %s', async (_case, sent, name, isEditing) => {
   const { rename, request, screen } = await open();
   for (const isSent of sent) request.mockImplementationOnce(async () => (isSent ? '' : Promise.reject({})));
   await Promise.all(sent.map((_, i) => rename(`New ${i + 1}`)));

@@ -59,7 +59,7 @@ it('after deleting a list, stays on the screen that the shopper has opened meanw
   expect(go).not.toHaveBeenCalled();
 });
 
-it('removing the last product shows an empty list if the list can’t be deleted', async () => {
+it('if deleting an emptied list fails, the screen shows the list without products', async () => {
   const { go, list, screen } = await open();
   list.canGo = false;
   await screen['removeItem'](screen['allItems']![0]);
@@ -67,7 +67,7 @@ it('removing the last product shows an empty list if the list can’t be deleted
   expect(screen['groups']).toEqual([]);
 });
 
-it('removing the last product keeps the list if another device has added a product', async () => {
+it('removing the last product doesn’t delete the list if another device has added a product', async () => {
   const { go, item, list, request, screen } = await open();
   list.items.push(item(2));
   await screen['removeItem'](screen['allItems']![0]);

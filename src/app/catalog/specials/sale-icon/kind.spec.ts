@@ -11,7 +11,7 @@ const special = (id: number, type: number, more: Partial<Special> = {}): Special
 const kilo = { id: 1, isWeighable: true, weight: 0.2, unitOfMeasure: { names: { 2: 'Kg' } } };
 
 it.each<[string, Special[], boolean, number | undefined]>([
-  ['a special of a club before a general one', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
+  ['a special for club members first', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
   ['the special with the lowest type', [special(1, 4), special(2, 2), special(3, 2)], false, 2],
   ['no coupon', [special(1, 1, { isCoupon: true })], false, undefined],
   ['a coupon if the retailer shows coupons among specials', [special(1, 1, { isCoupon: true })], true, 1],
@@ -39,10 +39,10 @@ it.each<[string, object, object | undefined, string, string?]>([
 });
 
 it.each([
-  ['no reminder if the cart contains none of its products', undefined, undefined],
-  ['a reminder if the cart contains some of its products', {}, 'special_reminder_bubble_title'],
-  ['no reminder if the shopper has earned it', { awarded: true }, undefined],
+  ['no reminder if the cart contains none of the special’s products', undefined, undefined],
+  ['a reminder if the cart contains some of the special’s products', {}, 'special_reminder_bubble_title'],
+  ['no reminder if the cart contains all that the special requires', { awarded: true }, undefined],
   ['a reminder to choose a gift', { awarded: true, showProductsFrom: 'gifts' }, 'special_reminder_button_title'],
-])('a badge reminds the shopper of a special that isn’t complete: %s', (_title, reminder, text) => {
+])('whether a special’s badge shows a reminder depends on the cart: %s', (_title, reminder, text) => {
   expect(reminderTextKey({ id: 1, hasOneProduct: true }, reminder)).toBe(text);
 });

@@ -15,17 +15,17 @@ it('adds up the prices, but not the quantities, if only some products are weighe
 });
 
 it.each([
-  ['nothing', [], 0, [undefined, undefined]],
-  ['a part of the first bucket', [line(1, 1)], 0, [2, undefined]],
-  ['all of the first bucket', [line(1, 3)], 1, [undefined, undefined]],
-  ['all of both buckets', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
-])('opens the first bucket of products that isn’t full (in the cart: %s)', (_name, lines, current, missing) => {
+  ['empty cart: the first group', [], 0, [undefined, undefined]],
+  ['first group begun: the first group', [line(1, 1)], 0, [2, undefined]],
+  ['first group complete: the second group', [line(1, 3)], 1, [undefined, undefined]],
+  ['both groups complete: none', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
+])('opens the special’s first group of products that isn’t complete (%s)', (_name, lines, current, missing) => {
   const offer = special(of(1, 3), of(2, 3));
   expect(updateBuckets(offer, lines, 0).current).toBe(current);
   expect(offer.levels[0].purchases.map(({ remainder }) => remainder)).toEqual(missing);
 });
 
-it('a bucket that requires an amount of money adds up prices, not pieces', () => {
+it('if a special requires a minimum amount of money, adds up prices instead of quantities', () => {
   const offer = special(of(1, 50, 2));
   expect(updateBuckets(offer, [line(1, 3)], 0).isTotalPurchaseEnoughForGift).toBe(false);
   expect(offer.levels[0].purchases[0].remainder).toBe(20);
