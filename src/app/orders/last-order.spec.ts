@@ -63,14 +63,15 @@ it('requests the status of the last order again and again until it is delivered'
   expect([orders.getOrderStatus, told].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });
 
-it.each([null, { ...open, statusId: 4 as const }, { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }])(
-  'doesn’t request the status of the last order if that isn’t open: %o',
-  async last => {
-    const { orders } = start({ last });
-    await vi.advanceTimersByTimeAsync(2 * PERIOD);
-    expect(orders.getOrderStatus).not.toHaveBeenCalled();
-  },
-);
+it.each([
+  ['there is no order', null],
+  ['it is cancelled', { ...open, statusId: 4 as const }],
+  ['its slot is over', { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }],
+])('doesn’t request the status of the last order if %s', async (_, last) => {
+  const { orders } = start({ last });
+  await vi.advanceTimersByTimeAsync(2 * PERIOD);
+  expect(orders.getOrderStatus).not.toHaveBeenCalled();
+});
 
 it.each([
   ['is being packed', { statusId: 6 as const }, 'We have started collecting your original order.\n'],

@@ -182,9 +182,12 @@ describe('the checkout button', () => {
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
 
-    it.each([false, true])(
-      'ends the edit if the store has begun to pack the order, however the alert is closed (dismissed: %s)',
-      async isDismissing => {
+    it.each([
+      ['confirmed', false],
+      ['dismissed', true],
+    ])(
+      'ends the edit if the store has begun to pack the order, however the alert is closed (%s)',
+      async (_, isDismissing) => {
         const { asked, left } = await press({ orderInEdit: { ...orderInEdit, statusId: 6 }, isDismissing });
         expect([asked, left, start.mock.calls.length]).toEqual([1, 1, 0]);
       },
@@ -198,7 +201,10 @@ describe('the checkout button', () => {
     });
   });
 
-  it.each([false, true])('asks a guest to log in instead of opening the checkout (cancelled: %s)', async givenUp => {
+  it.each([
+    ['closes', false],
+    ['cancels', true],
+  ])('doesn’t open the checkout for a guest who %s the login dialog', async (_, givenUp) => {
     const { went, goToLoginDialog } = await press({ isGuest: true, isLoginGivenUp: givenUp });
     expect([went, goToLoginDialog.mock.calls.length]).toEqual([undefined, 1]);
     await vi.waitFor(() => expect(sessionStorage.getItem('checkoutBegun')).toBeNull());

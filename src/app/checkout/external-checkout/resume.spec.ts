@@ -29,18 +29,25 @@ const area: AreaTimes = {
 };
 
 it.each([
-  ['payment', { deliveryTimeId: 5 }, { deliveryChoice: 'localDelivery', deliveryDay: day, deliveryTime: slot }],
   [
+    'at the payment if the slot is still available',
+    'payment',
+    { deliveryTimeId: 5 },
+    { deliveryChoice: 'localDelivery', deliveryDay: day, deliveryTime: slot },
+  ],
+  [
+    'at the choice of a slot if the slot is gone',
     'times',
     { deliveryTimeId: 6, shippingCarrierCode: '77' },
     { deliveryChoice: 'localDelivery', shippingCarrierCode: '77', isTimeGone: true },
   ],
   [
+    'at the payment if a carrier delivers the order',
     'payment',
     { shippingServiceCode: 'post', shippingCarrierCode: 'national' },
     { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
   ],
-])('after an unpaid order, the checkout continues at the step “%s” (%o)', (step, options, timesDetails) => {
+])('a shopper who returns from an unfinished payment continues %s', (_, step, options, timesDetails) => {
   const payments = [
     { methodId: 11, amount: 5 },
     { methodId: 34, amount: 20, token: 'gift', lastFourDigits: '0004' },

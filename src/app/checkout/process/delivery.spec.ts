@@ -94,12 +94,17 @@ it('searches for slots by the street and house number of the address', async () 
 });
 
 it.each([
-  [404, {}, { msg: expect.stringContaining("we don't deliver to this address") }],
-  [400, {}, { msg: expect.stringContaining("didn't recognize") }],
-  [303, { branchName: 'North' }, {}],
-  [300, { addresses: [] }, undefined],
-  [500, {}, { msg: 'Something went wrong' }],
-])('tells the shopper why a request for slots failed (status $0: $2)', async (statusCode, response, expected) => {
+  [
+    'says that the shop doesn’t deliver to the address',
+    404,
+    {},
+    { msg: expect.stringContaining("we don't deliver to this address") },
+  ],
+  ['says that the address isn’t recognised', 400, {}, { msg: expect.stringContaining("didn't recognize") }],
+  ['offers the branch that delivers to the address', 303, { branchName: 'North' }, {}],
+  ['continues if the back end suggests no other addresses', 300, { addresses: [] }, undefined],
+  ['says that something went wrong', 500, {}, { msg: 'Something went wrong' }],
+])('if the request for slots fails, %s', async (_, statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
 });

@@ -58,21 +58,21 @@ it('opens no other step until the current one is checked, then opens the next', 
 });
 
 it.each([
-  [undefined, PAYMENT],
-  [{}, TIMES],
-])('a failed check keeps the shopper in the step only if it names a problem (%o: %s)', async (reason, expected) => {
+  ['without a reason, the next step opens', undefined, PAYMENT],
+  ['with a reason, the step stays open', {}, TIMES],
+])('if the check of a step fails %s', async (_, reason, expected) => {
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
 });
 
 it.each([
-  ['by card', false, TIMES, 'nextView', PAYMENT],
-  ['by card', false, SUMMARY, 'previousView', PAYMENT],
-  ['on credit', true, TIMES, 'nextView', SUMMARY],
-  ['on credit', true, SUMMARY, 'previousView', TIMES],
-  ['on credit', true, TIMES, 'previousView', ADDRESS],
-] as const)('only credit customers skip payment ($0, $3: $4)', async (_, isCreditCustomer, from, button, expected) => {
+  ['by card, from the times to the payment', false, TIMES, 'nextView', PAYMENT],
+  ['by card, from the summary back to the payment', false, SUMMARY, 'previousView', PAYMENT],
+  ['on credit, from the times to the summary', true, TIMES, 'nextView', SUMMARY],
+  ['on credit, from the summary back to the times', true, SUMMARY, 'previousView', TIMES],
+  ['on credit, from the times back to the address', true, TIMES, 'previousView', ADDRESS],
+] as const)('only credit customers skip the payment step (%s)', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
   steps.registerStep({});

@@ -102,14 +102,26 @@ it('doesn’t accept the slot if the shopper would rather choose another', async
 describe('if the cart has changed since the slot was chosen', () => {
   const tooMany = { isUnderQuantityLimit: false };
   it.each([
-    { type: 2, limits: tooMany, says: /limited to 12 items/ },
-    { type: 2, limits: { isEnabled: false }, says: /express items only/ },
-    { type: 5, isOffered: true, limits: tooMany, says: /limited to 12 items/ },
+    { cart: 'too many products for a delivery within hours', type: 2, limits: tooMany, says: /limited to 12 items/ },
+    { cart: 'products that aren’t sold express', type: 2, limits: { isEnabled: false }, says: /express items only/ },
+    {
+      cart: 'too many products for an express delivery',
+      type: 5,
+      isOffered: true,
+      limits: tooMany,
+      says: /limited to 12 items/,
+    },
     // If express delivery is a mode of the shop, slots of type 2 don't count as express.
-    { type: 2, isOffered: true, limits: tooMany, says: /^$/ },
-    { type: 1, limits: tooMany, says: /^$/ },
-    { type: 2, limits: {}, says: /^$/ },
-  ])('alerts if an express slot no longer fits (type $type, $limits, $isOffered)', async ({ type, says, ...setup }) => {
+    {
+      cart: 'many products, but the slot doesn’t count as express',
+      type: 2,
+      isOffered: true,
+      limits: tooMany,
+      says: /^$/,
+    },
+    { cart: 'many products, but an ordinary slot', type: 1, limits: tooMany, says: /^$/ },
+    { cart: 'few products', type: 2, limits: {}, says: /^$/ },
+  ])('alerts only if it no longer fits the express slot ($cart)', async ({ type, says, ...setup }) => {
     const { isRight, told } = await check(at({ type }), setup);
     expect(told).toMatch(says);
     expect(isRight).toBe(!told);

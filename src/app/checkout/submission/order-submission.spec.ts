@@ -310,7 +310,10 @@ it('if another device orders the cart during the payment, cancels the payment an
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
-it.each([existing, { actionResponse: { id: 7 } }])('shows an order placed by the payment page: %j', async page => {
+it.each([
+  ['before the credit card’s payment page opened', existing],
+  ['as soon as the credit card was charged', { actionResponse: { id: 7 } }],
+])('shows an order that was placed %s', async (_, page) => {
   const { tries, go, payWithCreditCard } = await submit([outage], undefined, { page });
   expect(payWithCreditCard).toHaveBeenCalledTimes(1);
   expect(tries).toMatchObject([{ checkoutResponse: { id: 7 } }]);

@@ -47,7 +47,11 @@ describe('the search for the chosen slot after all slots were loaded again', () 
     expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
   });
 
-  it.each([2, 3, 5] as const)('finds the chosen slot in an area without regular slots (slot type %i)', type => {
+  it.each([
+    ['delivery within hours', 2],
+    ['delivery within days', 3],
+    ['express delivery', 5],
+  ] as const)('finds the chosen slot if the area has no others (%s)', (_, type) => {
     const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
     const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
     const today = day('2026-03-01', [chosen], true);

@@ -12,13 +12,13 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 });
 
-it('lacksChosenProperty returns false if the line has the chosen property or its id', () => {
+it('notices if the shopper hasn’t chosen a property, such as “sliced”, for a product', () => {
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
   expect(lines.map(chosen => lacksChosenProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
-it('groups an order’s lines by category, with each free text right before its substitutes', () => {
+it('lists an order by category, with each typed wish right before the products chosen for it', () => {
   const lines = [
     line(1, { index: 3 }),
     line(2, { isPseudo: true, categoryName: undefined, index: 9 }),
@@ -43,12 +43,14 @@ it('groups an order’s lines by category, with each free text right before its 
 const sums = { totalAmount: 100, ebtSnapTaxSaved: 4, ebtWeightDeposit: 2, overallCharged: 91 };
 
 it.each<[string, Partial<Order>, number]>([
-  ['a new order', { statusId: 1 }, 98],
-  ['a new order with a charged aisle', { statusId: 1, aisleStatuses: [{ status: 2 }] }, 91],
-  ['a delivered order', { statusId: 3 }, 91],
-  ['a delivered order that only has amountCharged', { statusId: 3, overallCharged: undefined, amountCharged: 90 }, 90],
-  ['a cancelled order', { statusId: 4 }, 98],
-])('shownAmount of %s is $2', (_name, order, amount) => expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount));
+  ['the expected one if the order is new', { statusId: 1 }, 98],
+  ['the charged one if an aisle of a new order is charged', { statusId: 1, aisleStatuses: [{ status: 2 }] }, 91],
+  ['the charged one if the order is delivered', { statusId: 3 }, 91],
+  ['the one in amountCharged if there is no other', { statusId: 3, overallCharged: undefined, amountCharged: 90 }, 90],
+  ['the expected one if the order is cancelled', { statusId: 4 }, 98],
+])('the amount shown for an order is %s', (_name, order, amount) =>
+  expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount),
+);
 
 it.each<[string, Partial<Order>, object, string]>([
   ['the slot in the shop’s local time', {}, {}, '02/03/2026 22:00 - 23:30'],
@@ -78,10 +80,10 @@ it.each<[string, Partial<Order>, object, string]>([
 });
 
 it.each([
-  ['an order that is delivered to the door', 1, true],
-  ['an order that the shopper picks up', 2, false],
-  ['a Pick & Go order', 3, true],
-] as const)('isDelivery returns $2 for %s', (_name, branchDeliveryTypeId, isBrought) =>
+  ['delivered to the door: yes', 1, true],
+  ['picked up by the shopper: no', 2, false],
+  ['Pick & Go in the store: yes', 3, true],
+] as const)('whether an order counts as a delivery (%s)', (_name, branchDeliveryTypeId, isBrought) =>
   expect(isDelivery({ branchDeliveryTypeId })).toBe(isBrought),
 );
 
@@ -94,7 +96,7 @@ it('shows the credit card charge, unless the order was cancelled', () => {
   expect(charged).toEqual([[{ label: 'Credit card charge', value: '98.00' }], []]);
 });
 
-it('shows what was reserved on an EBT card, and refunds only once the final amount is known', () => {
+it('the payment details of a packed order list the charges and refunds of an EBT card', () => {
   setDisplay({ ...display, retailer: {} });
   const order: Order = {
     id: 1,

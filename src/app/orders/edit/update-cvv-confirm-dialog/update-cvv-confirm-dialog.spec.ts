@@ -57,7 +57,10 @@ it('shows the order’s new slot, and refuses a CVV with less than three digits'
   expect(answer()).toMatchObject({ creditCard: cards[1], cvv: '123', proceedToCheckout: true, popupAgain: false });
 });
 
-it.each([[cards], [[]]])('offers only the order’s card if no other card can be charged (%#)', async given => {
+it.each([
+  ['stored', cards],
+  ['no longer stored', []],
+])('offers only the order’s card if no other card can be charged (card %s)', async (_, given) => {
   const { element, press, type, answer } = await open(given, true);
   expect([...element.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual([
     expect.stringContaining('2222'),
