@@ -30,7 +30,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
   ['the shop’s login', 'before the response', []],
   ['the login for shop and club', 'after the registration', ['app.cart']],
   ['the login for shop and club', 'before the response', []],
-])('registering opens the next screen if the dialog is still open (%s, closed %s)', async (name, closes, leadsTo) => {
+])('registering opens the next screen unless the dialog closes early (%s closed %s)', async (name, closes, leadsTo) => {
   const dialog = dialogs[name];
   const opened: string[] = [];
   const close = async (when: Closing) => {

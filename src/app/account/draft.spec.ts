@@ -20,12 +20,12 @@ const logOut = async (session: Session) => {
 };
 
 it.each<[string, (session: Session) => unknown, boolean]>([
-  ['at once', () => undefined, true],
-  ['after a login', () => account.logIn(), true],
-  ['after ten minutes', () => vi.advanceTimersByTime(600_000), false],
-  ['after a logout', async session => (await account.logIn(), await logOut(session)), false],
-  ['after dropDraft()', () => dropDraft('passwordMail'), false],
-])('restores what a guest has typed, unless it has expired or was removed (%s)', async (_, pass, isThere) => {
+  ['reopened at once', () => undefined, true],
+  ['reopened after a login', () => account.logIn(), true],
+  ['reopened after ten minutes', () => vi.advanceTimersByTime(600_000), false],
+  ['reopened after a logout', async session => (await account.logIn(), await logOut(session)), false],
+  ['reopened after dropDraft()', () => dropDraft('passwordMail'), false],
+])('restores a guest’s unsent form unless it has expired or was removed (%s)', async (_, pass, isThere) => {
   write('Your cashier');
   await pass(account.session);
   expect(found()).toEqual(isThere ? { text: 'Your cashier' } : {});

@@ -28,7 +28,7 @@ function create(
 }
 
 describe('Facebook', () => {
-  it('repeats the Facebook login until the plug-in is connected, then logs in to the shop once', async () => {
+  it('repeats the Facebook login if the status isn’t “connected” yet', async () => {
     const { facebook, request, setUserLoginData, alert } = create([{ status: 'unknown' }, connected], async () => ({
       userId: 5,
       token: 't',
@@ -43,9 +43,14 @@ describe('Facebook', () => {
   });
 
   it.each([
-    ['a refusal', [connected], { response: { error: 'No such account' } }, 'Facebook login failed - No such account'],
-    ['an outage', [connected], { response: null }, 'Facebook login failed'],
-    ['a plug-in that never connects', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
+    [
+      'a refusal by the back end',
+      [connected],
+      { response: { error: 'No such account' } },
+      'Facebook login failed - No such account',
+    ],
+    ['an outage of the back end', [connected], { response: null }, 'Facebook login failed'],
+    ['a Facebook status other than “connected”', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
   ])('shows an alert if the login fails because of %s', async (_case, statuses, failure, text) => {
     const { facebook, alert, setUserLoginData } = create(statuses, () => Promise.reject(failure));
     await expect(facebook.login()).rejects.toBeTruthy();

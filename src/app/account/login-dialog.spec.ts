@@ -11,8 +11,8 @@ afterEach(() => void vi.useRealTimers());
 
 it.each([
   ['page still open', false, 1],
-  ['page closed', true, 0],
-])('shows an alert if the retailer’s login page doesn’t load while it is open (%s)', async (_, isClosed, told) => {
+  ['page already closed: no alert', true, 0],
+])('shows an alert if the retailer’s login page doesn’t load in time (%s)', async (_, isClosed, told) => {
   const alert = vi.fn();
   let close!: () => void;
   const show = () => new Promise((_resolve, reject) => (close = () => reject()));

@@ -11,7 +11,7 @@ import { Session } from './session';
 it.each([
   ['refused', false, ['registrationFail']],
   ['successful, but a later step fails', true, ['registrationSuccess']],
-])('analytics gets exactly one event for each registration (%s)', async (_, isDone, expected) => {
+])('reports to analytics whether a registration was successful (%s)', async (_, isDone, expected) => {
   const push = vi.fn();
   let login: object | undefined;
   const reload = vi.fn();
@@ -83,17 +83,17 @@ it('if a registration got no response, registering again logs in if the password
 });
 
 it.each([
-  ['invited e-mail address', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
-  ['another e-mail address', 'dana@shop.example', 'noa@shop.example', '/', undefined],
+  ['invited e-mail address: used', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
+  ['another e-mail address: not used', 'dana@shop.example', 'noa@shop.example', '/', undefined],
   [
-    'another e-mail address, but the invitation has opened the form',
+    'another e-mail address, but the invitation has opened the form: used',
     'dana@shop.example',
     'new@shop.example',
     '/?registrationEmail=dana@shop.example',
     'invitation',
   ],
-  ['invitation without an e-mail address', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
-])('a registration sends only an invitation for this shopper (%s)', async (_, invited, email, address, code) => {
+  ['invitation without an e-mail address: used', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
+])('registering uses a stored invitation if it is for this shopper (%s)', async (_, invited, email, address, code) => {
   const request = vi.fn().mockRejectedValue({ statusCode: 409 });
   TestBed.configureTestingModule({
     providers: [

@@ -44,12 +44,12 @@ describe('when the login data changes, the app', () => {
 
   it.each([
     ['new organisation', {}, office, true],
-    ['organisation of type SIMPLE', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
-    ['branches in another order', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
+    ['organisation of type SIMPLE: no reload', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
+    ['branches in another order: no reload', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
     ['another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
     ['no branches any more', { ...office, ...branches(3) }, office, true],
     ['new loyalty card', {}, { loyaltyClubCardId: '77' }, true],
-    ['same loyalty card', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
+    ['same loyalty card: no reload', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
   ])('reloads only for another organisation, branch or loyalty card (%s)', (_, before, after, reloads) => {
     const { reload, session } = account;
     session.setUserLoginData({ uid: 5, token: 't5', ...before });
@@ -59,7 +59,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
   });
 
-  it('reloads for a new loyalty card only when all callers that hold this back have allowed it', async () => {
+  it('postpones the reload as long as any caller holds it back', async () => {
     const { reload, session } = account;
     const card = (loyaltyClubCardId: string) => session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId });
     await session.runWithoutReload(async () => card('77'));
@@ -75,7 +75,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).toHaveBeenCalledOnce();
   });
 
-  it('doesn’t reload for a new loyalty card if the shopper has logged out in the meantime', () => {
+  it('cancels a postponed reload if the shopper logs out', () => {
     const { reload, session } = account;
     const [letGo, letGoLater] = [session.holdBackReload(), session.holdBackReload()];
     session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
@@ -88,7 +88,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).not.toHaveBeenCalled();
   });
 
-  it('reloads only once if the URL keeps naming another organisation', () => {
+  it('doesn’t reload again and again if the URL still contains the shopper’s old organisation', () => {
     const { config, reload, session } = account;
     config.loginAsData = { token: 't5', userId: 5, organization: { id: 71, roleId: 1 } };
     for (let times = 0; times < 3; times++) {
@@ -103,7 +103,7 @@ describe('when the login data changes, the app', () => {
 it.each([
   ['logout', undefined, 1],
   ['login of another shopper', { uid: 6, token: 't6' }, 1],
-  ['only a new loyalty card', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
+  ['only a new loyalty card: no reload', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
 ])('a tab reloads when its shopper’s login ends in another tab (%s)', async (_, login, reloads) => {
   const { logIn, reload } = account;
   await logIn();
@@ -135,9 +135,9 @@ it('a tab reloads when another tab removes the data of the shopper who was logge
 });
 
 it.each([
-  ['same shopper', 5, true],
+  ['same shopper: data stays', 5, true],
   ['another shopper', 6, false],
-])('after a login has ended, only another shopper’s login clears the data (%s)', async (_, userId, goesOn) => {
+])('logging in removes the data of another shopper who hasn’t logged out (%s)', async (_, userId, goesOn) => {
   const { logIn, reload, request, session } = account;
   await logIn();
   const cleared = vi.fn();
@@ -151,9 +151,9 @@ it.each([
 });
 
 it.each([
-  ['same shopper', 5, ['t5', 't']],
+  ['same shopper: login stays', 5, ['t5', 't']],
   ['another shopper', 6, [undefined, 't']],
-])('a link with a login removes only another shopper’s stored login at once (%s)', async (_, userId, tokens) => {
+])('a link that logs a shopper in removes another shopper’s login at once (%s)', async (_, userId, tokens) => {
   const { logIn, request, session } = account;
   await logIn();
   request
@@ -170,9 +170,9 @@ it.each([
 });
 
 it.each([
-  ['same shopper', 5, 'theirs'],
+  ['same shopper: data stays', 5, 'theirs'],
   ['another shopper', 6, null],
-])('after an expired login, the stored data stays only for the same shopper (%s)', async (_, userId, left) => {
+])('logging in removes the data of another shopper whose login has expired (%s)', async (_, userId, left) => {
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
@@ -184,9 +184,9 @@ it.each([
 });
 
 it.each([
-  ['same shopper', 5, 'theirs'],
+  ['same shopper: data stays', 5, 'theirs'],
   ['another shopper', 6, null],
-])('a login in the URL removes only another shopper’s stored data (%s)', async (_, userId, left) => {
+])('a URL that contains a login removes another shopper’s stored data (%s)', async (_, userId, left) => {
   const { config, logIn, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');

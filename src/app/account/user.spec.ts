@@ -94,7 +94,7 @@ describe("the shopper's account", () => {
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
 
-  it('doesn’t set the area if the chosen branch doesn’t deliver there', async () => {
+  it('doesn’t set an area to which the chosen branch doesn’t deliver', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -148,7 +148,7 @@ describe("the shopper's account", () => {
     expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
   });
 
-  it('is loaded for a guest who has logged in in another tab in the meantime', async () => {
+  it('is loaded after a login in another tab', async () => {
     await expect(user.getUserSettings()).rejects.toBe('not logged in');
     localStorage.setItem('userLoginData', '{"uid":5,"token":"t5"}');
     account.request.mockResolvedValue({ firstName: 'Dana' });

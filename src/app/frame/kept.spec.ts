@@ -2,7 +2,7 @@ import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 
 const DAY = 24 * 60 * 60_000;
 
-it('removeOwnedBy removes the values of the given owners, and clear all except those of "anybody"', () => {
+it('removes stored values depending on their owner, such as the shopper or the device', () => {
   onDevice.setItem('unansweredOrder', '{}');
   onDevice.setItem('approvedCookies', '{}');
   onDevice.setItem('newAddress', '{}');
@@ -19,7 +19,7 @@ it('removeOwnedBy removes the values of the given owners, and clear all except t
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
 });
 
-it('each retailer of a site has its own cart id, and removeOwnedBy removes those of the other retailers', () => {
+it('on a site of several retailers, a separate cart id is stored for each retailer', () => {
   const { mobileData } = qv;
   const at = (retailerId: number) =>
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
@@ -38,7 +38,7 @@ it('each retailer of a site has its own cart id, and removeOwnedBy removes those
   localStorage.clear();
 });
 
-it('on a site of several retailers, a value expires separately for each retailer', () => {
+it('on a site of several retailers, stored data expires separately for each retailer', () => {
   vi.useFakeTimers();
   const { mobileData } = qv;
   const at = (retailerId: number) =>
@@ -56,7 +56,7 @@ it('on a site of several retailers, a value expires separately for each retailer
   vi.useRealTimers();
 });
 
-it('removes expired values when they are read, and at the start of the app', () => {
+it('removes expired data from the browser’s storage at the start, and when it is read', () => {
   vi.useFakeTimers();
   const rules = { invitation: ['device', 5], choice: ['device'] } satisfies ConstructorParameters<typeof Kept>[1];
   const kept = new Kept('localStorage', rules);

@@ -78,37 +78,55 @@ afterEach(() => void vi.useRealTimers());
 const soon = () => vi.advanceTimersByTimeAsync(300);
 
 it.each<[string, keyof typeof levels, Situation, string, string[]]>([
-  ['a guest', 'LOGGED_IN', {}, 'home', ['login app.LOGGED_IN {"list":"7"}']],
-  ['a shopper', 'LOGGED_IN', { login: {} }, 'LOGGED_IN', []],
-  ['a shopper', 'NOT_LOGGED_IN', { login: {} }, 'home', []],
-  ['an unverified shopper', 'USER_VERIFIED', { login: {}, isVerified: false }, 'home', ['verification']],
-  ['a verified shopper', 'USER_VERIFIED', { login: {} }, 'USER_VERIFIED', []],
-  ['a shopper whose account isn’t loaded yet', 'USER_VERIFIED', { login: {}, hasSettings: false }, 'USER_VERIFIED', []],
-  ['a shopper who hasn’t joined the obligatory club', 'USER_VERIFIED', { login: {}, driver: club }, 'loyaltyClub', []],
+  ['login needed, guest: login dialog', 'LOGGED_IN', {}, 'home', ['login app.LOGGED_IN {"list":"7"}']],
+  ['login needed, logged-in shopper: opens', 'LOGGED_IN', { login: {} }, 'LOGGED_IN', []],
+  ['only for guests, logged-in shopper: home screen', 'NOT_LOGGED_IN', { login: {} }, 'home', []],
   [
-    'an employee who may not join the obligatory club',
+    'verified phone needed, unverified shopper: verification dialog',
+    'USER_VERIFIED',
+    { login: {}, isVerified: false },
+    'home',
+    ['verification'],
+  ],
+  ['verified phone needed, verified shopper: opens', 'USER_VERIFIED', { login: {} }, 'USER_VERIFIED', []],
+  [
+    'verified phone needed, account not loaded yet: opens later',
+    'USER_VERIFIED',
+    { login: {}, hasSettings: false },
+    'USER_VERIFIED',
+    [],
+  ],
+  [
+    'club membership needed, not a member: the club’s screen',
+    'USER_VERIFIED',
+    { login: {}, driver: club },
+    'loyaltyClub',
+    [],
+  ],
+  [
+    'club membership needed, employee who may not join: opens',
     'USER_VERIFIED',
     { login: inOffice, driver: club },
     'USER_VERIFIED',
     [],
   ],
-  ['a member of the obligatory club', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
+  ['club membership needed, member: opens', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
   [
-    'a shopper with the club’s membership in the cart',
+    'club membership needed, membership in the cart: opens',
     'USER_VERIFIED',
     { login: {}, driver: club, lines: { 1: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } },
     'USER_VERIFIED',
     [],
   ],
   [
-    'a member of an organisation who isn’t its admin',
+    'only for an organisation’s admin, other member: home screen',
     'ORGANIZATION_ADMIN',
     { login: { organizationRoleId: ORGANIZATIONS_ROLES.USER } },
     'home',
     [],
   ],
-  ['an employee', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
-])('for %s, opening a %s screen shows the screen $3', async (_who, level, situation, screen, expected) => {
+  ['not for employees, employee: home screen', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
+])('a screen opens only for shoppers who may see it (%s)', async (_who, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');
   await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);
@@ -133,7 +151,7 @@ it('waits for the shopper’s account before it decides whether the first screen
   expect(state.current.name).toBe('app.USER_VERIFIED');
 });
 
-it('leaves a screen whose own check fails, unless the shopper has already opened another one', async () => {
+it('opens another screen instead if the “validation” of the current screen fails', async () => {
   const answers: (() => void)[] = [];
   const { state } = start({
     login: {},
@@ -152,7 +170,7 @@ it('leaves a screen whose own check fails, unless the shopper has already opened
   expect(state.current.name).toBe('app.loyaltyClub');
 });
 
-it('opens the wanted screen after the shopper has closed a dialog that appeared meanwhile', async () => {
+it('opens a delayed screen after the shopper has closed a dialog that appeared meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   const [design, destination] = [TestBed.inject(MDesign), TestBed.inject(Destination)];
   await state.go('app.home');
@@ -166,7 +184,7 @@ it('opens the wanted screen after the shopper has closed a dialog that appeared 
   expect(destination.wantedScreen).toBeUndefined();
 });
 
-it('forgets a screen that is still being checked when the shopper opens another one', async () => {
+it('doesn’t open a delayed screen if the shopper has opened another one meanwhile', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.home');
   await state.go('app.USER_VERIFIED').catch(() => undefined);

@@ -13,7 +13,7 @@ import { Destination } from '../frame/routing/destination';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AreaPrompts } from './area-prompts';
 
-it('closing the area dialog without an area removes the first product, but not a club membership', async () => {
+it('removes the first product from the cart if the shopper chooses no delivery area', async () => {
   const cart = { lines: {} as Record<string, CartLine>, removeLines: vi.fn(async () => undefined) };
   const show = vi.fn(async () => undefined);
   const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });

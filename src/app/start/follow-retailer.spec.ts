@@ -40,17 +40,17 @@ beforeEach(() => {
 afterEach(() => onDevice.removeItem('zentaroBranchId'));
 
 it.each([
-  ['doesn’t reload if nothing changes', [2], [2], []],
-  ['reloads when that branch reopens, but not during an order', [2], [1, 2], [false]],
-  ['reloads when the current branch closes, too, even during an order', [2], [], [true]],
-])('while the shopper’s own branch is closed, the app %s', (_, before, after, starts) => {
+  ['doesn’t reload if no branch opens or closes', [2], [2], []],
+  ['reloads when the closed branch reopens, but not during an order', [2], [1, 2], [false]],
+  ['reloads when the other branch also closes, even during an order', [2], [], [true]],
+])('while another branch replaces the shopper’s closed one, the app %s', (_, before, after, starts) => {
   config.retailer = retailerWith(...before);
   Object.assign(retailer, { latestSettings: retailerWith(...after) });
   TestBed.inject(Events).emit('retailer.renewed', retailer.latestSettings!);
   expect(reloadUnlessBusy.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
 });
 
-it('checks the retailer’s settings again after a server error, if they were loaded before', () => {
+it('checks after a server error whether the retailer has changed its settings', () => {
   const fail = () => TestBed.inject(Events).emit('qvApi.response', { status: 503 } as Finished);
   fail();
   expect(check).not.toHaveBeenCalled();

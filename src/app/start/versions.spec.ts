@@ -52,7 +52,7 @@ it('reloads a page that has been open for three hours when the shopper returns t
   expect(await comeBack(1)).toEqual([3, 2]);
 });
 
-it('reloads an old page even if the phone has no network right after it has woken up', async () => {
+it('waits for the network before it reloads an old page', async () => {
   await vi.advanceTimersByTimeAsync(4 * HOUR);
   request.mockRejectedValueOnce({ statusCode: 0 });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -62,7 +62,7 @@ it('reloads an old page even if the phone has no network right after it has woke
   expect(reloadUnlessBusy).toHaveBeenCalledTimes(1);
 });
 
-it('if the back end responds late, reloads only when the shopper returns the next time', async () => {
+it('after a slow response, doesn’t reload an old page that the shopper is using again', async () => {
   request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
   expect(await comeBack(4 * HOUR)).toEqual([1, 0]);
   await vi.advanceTimersByTimeAsync(2000);

@@ -89,7 +89,7 @@ it('if a pin on the map has no house number, the typed street and number are sav
   expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
 });
 
-it('an address that the maps service doesn’t know is refused only in the retailer’s own form', async () => {
+it('the retailer’s custom address form refuses an address that the maps service doesn’t know', async () => {
   const settings = { isAddressVerificationEnabled: true };
   const { fixture, request } = create({ ...own, settings }, { city: 'Haifa', text1: 'Herzl 5' });
   const section = fixture.componentInstance;

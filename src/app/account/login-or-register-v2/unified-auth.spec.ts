@@ -12,7 +12,7 @@ const fieldsOf = (...fields: Partial<RegistrationField>[]) =>
 it.each([
   ['a club is chosen', 7, 'seven'],
   ['none is chosen', undefined, 'five'],
-  ['the chosen club has no such settings', 3, undefined],
+  ['the chosen club has no such settings: uses none', 3, undefined],
 ])('uses the login settings of the chosen club, or else of the first (%s)', (_, selectedClubForUnifiedAuth, title) => {
   const auth = (text: string) => ({ unifiedAuth: { loginForm: { titleColor: text } } });
   const loyaltyClubs = { 7: auth('seven'), 3: {}, 5: auth('five') };
@@ -51,7 +51,7 @@ describe('the form for missing details', () => {
 
   it.each<[string, Incomplete, number, string, string[], string[], object]>([
     [
-      'new shopper with a code by e-mail',
+      'new shopper with a confirmed e-mail address',
       { type: 'newUser' },
       EMAIL,
       'typed',
@@ -60,7 +60,7 @@ describe('the form for missing details', () => {
       { email: 'typed', password: '' },
     ],
     [
-      'shopper with a code by phone who isn’t in the club',
+      'shopper with a confirmed phone number who isn’t in the club',
       { type: 'siteUserButNotLoyaltyMember', settings: { phones } as never },
       PHONE_NUMBER,
       '051',
@@ -80,7 +80,7 @@ describe('the form for missing details', () => {
       ['firstName', 'phoneNumber', 'birthDate'],
       { ...user, firstName: 'Ruth', phoneNumber: '052', birthDate: '1961-09-03' },
     ],
-  ])('asks for what is unknown (%s)', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
+  ])('asks only for unknown details (%s)', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
     const form = prepareCompletionForm(shopper, all, user, { otpOptionSelected, otpPhoneOrEmail } as never);
     expect(form.fields.map(({ model }) => model)).toEqual(models);
     expect(form.locked).toEqual(locked);

@@ -151,7 +151,7 @@ describe('a retry rule', () => {
     expect(await result).toBe('done');
   });
 
-  it('doesn’t retry a request with doNotRetry, and adds the rule’s name to the error', async () => {
+  it('doesn’t apply to a request with the option “doNotRetry”', async () => {
     const { decide, result } = await start({ doNotRetry: true });
     expect(await result).toMatchObject({ retryName: 'busy' });
     expect(decide).toEqual([]);

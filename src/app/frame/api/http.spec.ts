@@ -25,14 +25,14 @@ it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('returns t
   expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
 });
 
-it.each(['', ' ', 'null'])('an empty body gives a falsy value that can be destructured ("%s")', async text => {
+it.each(['', ' ', 'null'])('reading a field of the data doesn’t fail if the response body is "%s"', async text => {
   answering(text);
   const { data } = await TestBed.inject(Http).send({ url: '/' });
   const { id, list = [] } = data as { id?: number; list?: number[] };
   expect([!!data, id, list]).toEqual([false, undefined, []]);
 });
 
-it('accepts any body of a successful response if “unread” is set', async () => {
+it('doesn’t parse the body of a successful response if the request has the option “unread”', async () => {
   answering('<!doctype html><p>The cookie is set.');
   expect(await TestBed.inject(Http).send({ url: '/', unread: true })).toMatchObject({ status: 200 });
 });
@@ -59,7 +59,7 @@ it.each([
   ['an error message in plain text', 'Fatal error: Out of memory'],
   ['incomplete JSON', '{"products":[{"id":1'],
   ['a response that breaks off', undefined],
-])('treats an unusable response as an outage of the back end, and doesn’t cache it: %s', async (_, text) => {
+])('treats an unusable response as an outage of the back end (%s)', async (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const broken = new ReadableStream({ start: body => body.error(new TypeError('network error')) });
   vi.spyOn(globalThis, 'fetch')

@@ -120,7 +120,7 @@ it('opens the branch in the URL, but keeps the stored one until the shopper choo
   await vi.waitFor(() => expect(reload).toHaveBeenCalledWith('/?inviteId=3'));
 });
 
-it('stores an area that the shopper chooses in the branch from the URL', async () => {
+it('stores the branch from the URL once the shopper chooses one of its areas', async () => {
   const before = { zentaroBranchId: '6', zentaroBranchAreaId: '61' };
   const { branches } = await start('/?branchId=5', before);
   await branches.changeBranch(5, 52);

@@ -29,7 +29,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('requests the configuration again after 30 minutes, and then shows the next home page picture', async () => {
+it('requests the configuration again when it is 30 minutes old', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { retailer, request } = setUp(() => configuration());
   const pictures = [];
@@ -43,7 +43,7 @@ it('requests the configuration again after 30 minutes, and then shows the next h
   expect(request).toHaveBeenCalledTimes(3);
 });
 
-it('a reloaded configuration also has a home page video and a contact phone number', async () => {
+it('the home page video and the phone number are still set after the configuration is loaded again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const homePageVideos = [picture(1, 'web'), picture(3, 'app')];
   const { retailer } = setUp(() => ({ ...(configuration() as object), homePageVideos }));
@@ -108,7 +108,7 @@ it('lets the shopper retry the first request, and keeps the old configuration if
   expect(await retailer.getRetailerSettings()).not.toBe(await settings);
 });
 
-it('parses settings that contain JSON or switches, and removes those with invalid JSON', async () => {
+it('converts settings that the back end sends as texts to booleans or objects', async () => {
   const { retailer } = setUp(() =>
     configuration({
       specialNameReplacement: '{"2":"deal"}',
@@ -152,7 +152,7 @@ it('converts numbers in settings to texts, and removes empty settings', async ()
   ]);
 });
 
-it('converts the settings of the retailers in the start page only once, not at each reload', async () => {
+it('parses settings embedded in the page only once, even if the configuration is loaded again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const other = configuration({ minimumOrderPrice: 20 }) as RetailerSettings & { itself?: object };
   const { multiRetailers } = qv.mobileData;

@@ -76,7 +76,7 @@ it('wouldReloadLoseDialog ignores dialogs that the next start of the app opens a
   expect(design.wouldReloadLoseDialog).toBe(true);
 });
 
-it('opens a dialog above one with “multiple”, unless its own “multiple” is false', async () => {
+it('a dialog with the option “multiple” lets other dialogs open above it', async () => {
   open('below', { multiple: true });
   open('above');
   open('waiting', { multiple: false });
@@ -163,11 +163,11 @@ it('a dialog that is closed while its code is loading never appears', async () =
 
 describe('opening another screen while a dialog is open', () => {
   it.each([
-    ['by default, the dialog closes instead', {}, {}, 'one', 0],
-    ['a dialog that a tap outside doesn’t close stays open', { clickOutsideToClose: false }, {}, 'one', 1],
-    ['a dialog with “dontPreventRouteChange” allows it', { dontPreventRouteChange: true }, {}, 'two', 1],
-    ['a new URL with a dialog allows it', {}, { product: '1' }, 'two', 1],
-  ])('is refused unless the dialog or the URL allows it: %s', async (_title, options, params, screen, left) => {
+    ['by default: refused, and the dialog closes', {}, {}, 'one', 0],
+    ['dialog that a tap outside doesn’t close: refused', { clickOutsideToClose: false }, {}, 'one', 1],
+    ['dialog with “dontPreventRouteChange”: allowed', { dontPreventRouteChange: true }, {}, 'two', 1],
+    ['new URL that contains a dialog: allowed', {}, { product: '1' }, 'two', 1],
+  ])('depends on the dialog and the URL (%s)', async (_title, options, params, screen, left) => {
     open('dialog', options);
     await shown(1);
     const state = TestBed.inject(StateService);
@@ -176,7 +176,7 @@ describe('opening another screen while a dialog is open', () => {
     await shown(left);
   });
 
-  it('works if the dialog was opened after the change had begun', async () => {
+  it('is allowed if the dialog has opened while the screen was already loading', async () => {
     const state = TestBed.inject(StateService);
     const move = state.go('two');
     open('news');
@@ -185,7 +185,7 @@ describe('opening another screen while a dialog is open', () => {
     await shown(1);
   });
 
-  it('works once after ignoreNextUrlChange, but only if a single dialog is open', async () => {
+  it('is allowed after ignoreNextUrlChange() if only one dialog is open', async () => {
     const state = TestBed.inject(StateService);
     open('below', { multiple: true });
     await shown(1);

@@ -79,7 +79,7 @@ describe('translate', () => {
     [EnLanguage, 'Total: Total? Total,'],
     [FrLanguage, 'Total\u00a0: Total\u00a0? Total,'],
     [ArLanguage, 'الإجمالي: الإجمالي؟ الإجمالي،'],
-  ])('adds punctuation marks as usual in the language: $name', (language, shown) => {
+  ])('adds a colon, question mark or comma as usual in the language: $name', (language, shown) => {
     use(undefined, language);
     expect(`${translate('Total', ':')} ${translate('Total', '?')} ${translate('Total', ',')}`).toBe(shown);
   });
@@ -122,7 +122,7 @@ it.each<[Parameters<typeof currency>, string, string, number?]>([
   expect(currency(...amount)).toBe(text);
 });
 
-it('keeps the currency symbol before the amount in Arabic, and in Hebrew if a space is between them', () => {
+it('keeps the currency symbol before the amount in languages written from right to left', () => {
   use({ currencySymbol: '₪' }, ArLanguage);
   expect(withCurrencySymbol('750')).toBe('\u2066₪750\u2069');
   use({ currencySymbol: '₪' }, HeLanguage);
@@ -152,13 +152,13 @@ it.each([
   ['{{missing}}{{deep.price.more}}{{purchaseTotal.constructor}}', ''],
   ['{{purchaseTotal | unknown}}{{alert(1)}}', ''],
   ['no placeholder', 'no placeholder'],
-])('fills the placeholders in "%s"', (text, filled) => {
+])('fills the placeholders in "%s" with the given values', (text, filled) => {
   use({ currencySymbol: '$' });
   EnLanguage.translations['my lists'] = 'My lists';
   expect(interpolate(text, { purchaseTotal: 3, deep: { price: 2.5 } })).toBe(filled);
 });
 
-it('interpolate returns undefined for a text without placeholders or values, if the options say so', () => {
+it('interpolate returns undefined if a required placeholder or value is missing', () => {
   expect(interpolate('plain', {}, { mustHaveExpression: true })).toBeUndefined();
   expect(interpolate('{{a}} {{b}}', { a: 1 }, { allOrNothing: true })).toBeUndefined();
 });
@@ -190,7 +190,7 @@ it.each([
 it.each([
   ['See Specials, specials and SPECIALS', 'See Hot deals, hot deals and SPECIALS'],
   ['City, ADDRESS LINE 1 and CVV', 'Town, Street and CVV'],
-])('uses the retailer’s own words in "%s"', (text, replaced) => {
+])('replaces the app’s words in "%s" with those of the retailer', (text, replaced) => {
   useWords({
     specialNameReplacement: { 2: 'Hot deals' },
     specificAddressDetails: { 2: { cityDescription: 'Town', addressDescription: 'Street' } },
@@ -198,7 +198,7 @@ it.each([
   expect(retailerNameReplacement(text)).toBe(replaced);
 });
 
-it('replaces a phrase only once, even if the replacement contains a word from it', () => {
+it('the retailer’s word for specials may contain the app’s word that it replaces', () => {
   useWords({ specialNameReplacement: { 1: 'מבצעים חמים' } }, HeLanguage);
   expect(retailerNameReplacement('כל מבצעים והטבות')).toBe('כל מבצעים חמים');
 });

@@ -9,7 +9,7 @@ describe('doubledCells', () => {
     // Too few cells to fill the row.
     { count: 1, columns: 3, doubled: 1 },
     { count: 0, columns: 3, doubled: 0 },
-  ])('widens $doubled of $count cells to fill rows of $columns columns, if possible', ({ count, columns, doubled }) => {
+  ])('widens $doubled of $count cells to fill gaps in a grid of $columns columns', ({ count, columns, doubled }) => {
     for (let turn = 0; turn < 50; turn++) {
       const cells = doubledCells(count, columns);
       expect(cells.size).toBe(doubled);

@@ -49,7 +49,7 @@ const code = (text: string) =>
   `An error occurred (error ${text}). Please try again in a few minutes. If the problem recurs, contact customer service`;
 
 it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
-  ['a general text with a code for an empty body', null, [code('ST282')]],
+  ['a general text with an error code if the response is empty', null, [code('ST282')]],
   ['the back end’s text as plain text', { error: '<b>{{1+1}}</b>' }, ['<b>{{1+1}}</b>']],
   ['the back end’s code instead of an internal text', { errorCode: 'AB1', error: 'internal' }, [code('AB1')]],
   [

@@ -30,7 +30,7 @@ it.each([
   expect(swipe.isDeleteActive).toBe(isUncovered);
 });
 
-it('dragging a row with the mouse uncovers "Delete", even if the button is released outside the row', () => {
+it('dragging a row with the mouse uncovers "Delete", even if the drag ends outside the row', () => {
   const { row, swipe } = showRow();
   row.dispatchEvent(new MouseEvent('mousedown', { clientX: 200 }));
   document.dispatchEvent(new MouseEvent('mouseup', { clientX: 100 }));
