@@ -5,7 +5,7 @@ import { ActiveLines, SourceLine } from './active-lines';
 
 const sold = { family: { id: 1, categoriesPaths: [[]] } };
 
-it('copies an order’s lines for the cart, and lists products that are no longer sold in a dialog', () => {
+it('when an order is copied to the cart, a dialog lists the products that are no longer sold', () => {
   const { dialog } = createCart();
   // Set on a product once the shopper has opened it. A function can't be cloned.
   const itemsData = { next: () => undefined };
@@ -18,7 +18,7 @@ it('copies an order’s lines for the cart, and lists products that are no longe
   expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { lines: ['barcode: 729', ''] } });
 });
 
-it('copies the number of cases unchanged, even if the product is sold by weight', () => {
+it('an order of two crates of apples is copied to the cart as two crates, not as single apples', () => {
   createCart();
   const crate = product(1, { case: { price: 50, items: 6 } }, { ...sold, isWeighable: true, weight: 0.2 });
   const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: crate, quantity: 2, isCase: true });
@@ -26,15 +26,15 @@ it('copies the number of cases unchanged, even if the product is sold by weight'
 });
 
 it.each([
-  ['the ordered number of pieces is known', { quantity: 1.5, weighableProductUnits: 10 }, 10],
-  ['the weight is less than a piece', { quantity: 0.3 }, 1],
-])('copies whole pieces if a product is no longer sold by weight (%s)', (_, ordered, pieces) => {
+  ['1.5 kg that were ordered as 10 pieces: 10 pieces', { quantity: 1.5, weighableProductUnits: 10 }, 10],
+  ['0.3 kg: 1 piece', { quantity: 0.3 }, 1],
+])('an ordered weight becomes whole pieces in the cart if only those are sold now (%s)', (_, ordered, pieces) => {
   createCart();
   const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: product(1, {}, sold), ...ordered });
   expect(copy.quantity).toBe(pieces);
 });
 
-it('while an order is being edited, also copies products that are no longer sold', () => {
+it('while an order is being edited, products can be added to the cart even if they are no longer sold', () => {
   const { dialog } = createCart();
   TestBed.inject(OrderEdit).order = { id: 1 };
   expect(TestBed.inject(ActiveLines).getActiveLines({ product: product(4), quantity: 3 })).toHaveLength(1);

@@ -73,7 +73,7 @@ async function started() {
   };
 }
 
-it('removes products that exceed the area’s limit, and restores them in an area that accepts them', async () => {
+it('removes products that are too many for the area, and restores them in an area that accepts more', async () => {
   const { goTo, amounts } = await started();
   await goTo(2);
   expect(amounts()).toEqual([2, 2]);
@@ -83,14 +83,14 @@ it('removes products that exceed the area’s limit, and restores them in an are
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('if the cart exceeds the area’s limit, begins by removing the lines that the caller passes', async () => {
+it('if the area accepts fewer products, validateDeliveryItemsLimit removes the given ones first', async () => {
   const { beIn, cart } = await started();
   beIn(3);
   await cart.validateDeliveryItemsLimit([cart.lines['10']]);
   expect(cart.getLines().map(({ id }) => id)).toEqual(['20', '30', '40']);
 });
 
-it('restores a product that another tab has removed because of the area’s limit', async () => {
+it('restores a product that another tab removed because there were too many for the previous area', async () => {
   const { goTo, held, look, amounts } = await started();
   await goTo(4);
   const [, , , last] = held.values();
@@ -103,7 +103,7 @@ it('restores a product that another tab has removed because of the area’s limi
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('restores a removed product’s quantity if another device has added it again, but not if this one has', async () => {
+it('restores the quantity that a product had in the previous area, unless this device has added it again', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);
@@ -117,7 +117,7 @@ it('restores a removed product’s quantity if another device has added it again
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('doesn’t restore products removed by an area’s limit when others are deleted, or after an order', async () => {
+it('after an order on another device, doesn’t restore products that were too many for the previous area', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -130,7 +130,7 @@ it('doesn’t restore products removed by an area’s limit when others are dele
   expect(amounts()).toEqual([]);
 });
 
-it('doesn’t restore products that another device ordered before the shopper changed the area', async () => {
+it('changing the area doesn’t bring back products that another device has just ordered', async () => {
   const { goTo, order, amounts } = await started();
   order();
   await goTo(1);
@@ -138,7 +138,7 @@ it('doesn’t restore products that another device ordered before the shopper ch
   expect(amounts()).toEqual([]);
 });
 
-it('restores products removed by an area’s limit even if an edited order with the same products is sent', async () => {
+it('restores products that were too many for the previous area, even after an edited order was sent', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(2);
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
@@ -148,7 +148,7 @@ it('restores products removed by an area’s limit even if an edited order with 
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore products removed by an area’s limit after the cart was emptied', async () => {
+it('after the cart was emptied, doesn’t restore products that were too many for the previous area', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();
@@ -157,7 +157,7 @@ it('doesn’t restore products removed by an area’s limit after the cart was e
   expect(amounts()).toEqual([]);
 });
 
-it('restores products removed by an area’s limit only in the same shopper’s own cart', async () => {
+it('doesn’t put products that were too many for the previous area into another shopper’s cart', async () => {
   const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
@@ -175,7 +175,7 @@ it('restores products removed by an area’s limit only in the same shopper’s 
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('doesn’t restore products removed by an area’s limit while the shopper is in the checkout', async () => {
+it('in the checkout, doesn’t restore products that were too many for the previous area', async () => {
   const { beIn, goTo, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -187,7 +187,7 @@ it('doesn’t restore products removed by an area’s limit while the shopper is
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('after a login and a logout, doesn’t restore the guest’s products removed by an area’s limit', async () => {
+it('after a logout, the next guest doesn’t get products that were too many for the previous area', async () => {
   const { events, goTo, know, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -200,7 +200,7 @@ it('after a login and a logout, doesn’t restore the guest’s products removed
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('doesn’t restore products removed by an area’s limit after an order without them, or after two weeks', async () => {
+it('after an order or two weeks, doesn’t restore products that were too many for the previous area', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(3);
   events.emit('checkout', {} as never);
@@ -212,7 +212,7 @@ it('doesn’t restore products removed by an area’s limit after an order witho
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('a product removed by the area’s limit can’t be added again while the cart is full', async () => {
+it('a product that was removed as one too many for the area can’t be added again there', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(3);
   const { '40': last } = cart.lines;
@@ -223,7 +223,7 @@ it('a product removed by the area’s limit can’t be added again while the car
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('when the app starts, keeps all lines of the server’s cart, even if they exceed the area’s limit', async () => {
+it('when the app starts, keeps all products of the cart, even if there are too many for the area', async () => {
   const { cart } = createCart({
     locals: { deliveryItemsLimit: 2 },
     answer: async () => ({ cart: { id: 7, lines: ids.map(line) } }),

@@ -96,7 +96,7 @@ it.each([
   expect(priceWithFee(cart)).toBe(expected);
 });
 
-it('if an added product exceeds the area’s limit, removes that product and no other', async () => {
+it('if an added product is one too many for the area, removes that product and no other', async () => {
   const { cart, told } = createCart({ locals: { deliveryItemsLimit: 2 } });
   await cart.addLines([{ product: product(10) }, { product: product(20) }]);
   const [first] = await cart.addLines([{ product: product(30) }]);
@@ -129,7 +129,7 @@ it('links a product to its lines, and sets whether it is sold by unit or by weig
 });
 
 it.each([
-  ['none, so units', { settings: {} }, 'Unit'],
+  ['units if there is no default', { settings: {} }, 'Unit'],
   ['weight', { enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'weight' } }, 'Weight'],
   ['units', { enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'unit' } }, 'Unit'],
 ])('a product sold by unit or by weight starts with the retailer’s default (%s)', (_, retailer, soldBy) => {
@@ -150,7 +150,7 @@ it('adds and prices a line at once, even if the shopper’s account is still loa
   expect(cart.total.finalPriceForView).toBe(10);
 });
 
-it('if the settings can’t be loaded, adding a line fails, but adding the next one works', async () => {
+it('if a product can’t be added because the settings don’t load, adding the next one loads them again', async () => {
   const { cart, getLocals } = createCart({ config: { retailer: undefined } });
   getLocals.mockRejectedValueOnce('offline');
   await expect(cart.addLine({ product: product(1) })).rejects.toBe('offline');
@@ -162,7 +162,7 @@ describe('the latest availability of a product', () => {
   const family = { id: 1, categoriesPaths: [[]] };
   const record = (isOutOfStock: boolean) => product(1, { isOutOfStock }, { family });
 
-  it('is applied to the cart when a list shows the product', async () => {
+  it('is applied to the cart when the shopper sees the product in the catalogue', async () => {
     const { cart } = createCart();
     const line = (await cart.addLine({ product: record(true) }))!;
     markStock([line]);
@@ -172,7 +172,7 @@ describe('the latest availability of a product', () => {
     expect(cart.total.finalPriceForView).toBe(10);
   });
 
-  it('is applied to a list when the cart is read, unless the shopper only looks at this branch', async () => {
+  it('is applied to the catalogue when the cart is read, unless the shopper is browsing another branch', async () => {
     vi.useFakeTimers();
     const retailerProductId = 1;
     const answer = async () => ({

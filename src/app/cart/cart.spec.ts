@@ -8,7 +8,7 @@ import type { NewLine } from './types';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));
 
-it('adds one delivery fee with the first products, and one more when the caller asks for it', async () => {
+it('adding two products also adds one delivery fee, not two', async () => {
   const { cart } = createCart();
   cart.addProduct(product(1));
   cart.addProduct(product(2));
@@ -29,7 +29,7 @@ it('adds a new delivery fee with the first product after the cart was emptied', 
   expect(Object.keys(cart.lines)).toEqual(['20', '-10']);
 });
 
-it('forceUpdate sends the latest quantities, even if another device has changed them', async () => {
+it('forceUpdate sends all lines again, with the quantities that another device has changed', async () => {
   let quantity = 1;
   localStorage.setItem('serverCartId', '7');
   const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity, product: product(1) }] } });
@@ -59,7 +59,7 @@ describe('a limit of 6 heavy packages', () => {
     ['accepts a heavy product in another delivery mode', product(2), { supportScheduled: true }, false],
     ['counts units of a weighed product by their weight', product(4, {}, weighed), { maxQuantity: 7.4 }, true],
   ];
-  it.each(cases)('%s', async (_name, added, more, refused) => {
+  it.each(cases)('is checked for each product that is added: it %s', async (_name, added, more, refused) => {
     localStorage.setItem('zentaroModeToggle', '2');
     const mobileExpressDelivery = `{"isActive":${'supportScheduled' in more}}`;
     const { cart, dialog } = createCart({
@@ -73,7 +73,7 @@ describe('a limit of 6 heavy packages', () => {
     localStorage.clear();
   });
 
-  it('also applies to changed quantities, and finds single lines that exceed it', async () => {
+  it('also applies when the shopper increases the quantity of a heavy product in the cart', async () => {
     const { cart } = createCart(heavy());
     const line = (await cart.addLine({ product: product(1), quantity: 6 }))!;
     expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 7)).toBe(true);
@@ -107,13 +107,13 @@ it('groups lines by category, in the order of the category tree', async () => {
   expect(ids()[1]).toEqual([4]);
 });
 
-describe('a shopper on credit', () => {
+describe('a shopper who buys on credit', () => {
   it.each([
     [15, 0, true],
     [20, 0, false],
     [3, 17, false],
     [3, 16, true],
-  ])('may spend the credit left plus the edited order’s amount (%d + %d)', async (left, totalAmount, limited) => {
+  ])('may spend the credit left plus the edited order’s amount (%d plus %d)', async (left, totalAmount, limited) => {
     const orders = { orderInEdit: totalAmount ? { totalAmount } : null };
     const { cart, user, dialog, state } = createCart({ providers: [{ provide: Orders, useValue: orders }] });
     expect(await cart.checkUserCreditLimited()).toBe(false);
@@ -126,7 +126,7 @@ describe('a shopper on credit', () => {
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
 
-  it('is told the total with the delivery fee if the cart exceeds the credit', async () => {
+  it('is told the price with the delivery fee if the products alone exceed the credit', async () => {
     const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
     const { cart, user, dialog } = createCart({ config });
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });
@@ -167,33 +167,33 @@ const pack = { weight: 500, unitOfMeasure: { names: { 2: 'g' } } };
 const sixpack = { case: { price: 50, items: 6 } };
 
 it.each<[string, Product, Partial<NewLine>, Product, object]>([
-  ['3 kg are 3 kg', product(1, {}, either), { quantity: 3, soldBy: 'Weight' }, product(2, {}, kilos), { quantity: 3 }],
+  ['3 kg for 3 kg', product(1, {}, either), { quantity: 3, soldBy: 'Weight' }, product(2, {}, kilos), { quantity: 3 }],
   [
-    '3 kg are 15 pieces of 200 g',
+    '15 pieces of 200 g for 3 kg',
     product(1, {}, either),
     { quantity: 3, soldBy: 'Weight' },
     product(2, {}, { ...either, soldBy: 'Unit' }),
     { quantity: 15, soldBy: 'Unit' },
   ],
   [
-    '6 pieces of 200 g are 1.2 kg, rounded to 1 kg in steps of 500 g',
+    '1 kg for 6 pieces of 200 g, if only 1 kg or 1.5 kg can be chosen',
     product(1, {}, either),
     { quantity: 6, soldBy: 'Unit' },
     product(2, {}, kilos),
     { quantity: 1 },
   ],
-  ['6 pieces of unknown weight become one step', product(1), { quantity: 6 }, product(2, {}, kilos), { quantity: 0.5 }],
-  ['1.5 kg are 3 packs of 500 g', product(1, {}, kilos), { quantity: 1.5 }, product(2, {}, pack), { quantity: 3 }],
-  ['3 packs of 500 g are 1.5 kg', product(1, {}, pack), { quantity: 3 }, product(2, {}, kilos), { quantity: 1.5 }],
-  ['2 cases of 6 are 12 pieces', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
+  ['0.5 kg for 6 pieces of unknown weight', product(1), { quantity: 6 }, product(2, {}, kilos), { quantity: 0.5 }],
+  ['3 packs of 500 g for 1.5 kg', product(1, {}, kilos), { quantity: 1.5 }, product(2, {}, pack), { quantity: 3 }],
+  ['1.5 kg for 3 packs of 500 g', product(1, {}, pack), { quantity: 3 }, product(2, {}, kilos), { quantity: 1.5 }],
+  ['12 pieces for 2 cases of 6', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
   [
-    '2 cases are 2 cases',
+    '2 cases for 2 cases',
     product(1, sixpack),
     { quantity: 2, isCase: true },
     product(2, sixpack, { isCaseMode: true }),
     { quantity: 2, isCase: true },
   ],
-])('adds a replacement in the quantity of the missing product: %s', async (_name, missing, line, other, expected) => {
+])('adds as much of a replacement as of the missing product: %s', async (_name, missing, line, other, expected) => {
   const { cart } = createCart({ config: { defaultWeightUnitNames: { 2: 'kg' } } });
   missing.isCaseMode = line.isCase;
   await cart.addLine({ ...line, product: missing }, line.soldBy);
@@ -203,7 +203,7 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
   expect(replaced).toMatchObject({ product: { id: 2 }, ...expected });
 });
 
-it('adding a product again updates the property and the comment of its line', async () => {
+it('adding a product again with a comment and another choice, such as its cut, updates its line', async () => {
   const value = (id: number) => ({ productPropertyValue: { id }, productPropertyValueId: id });
   const { cart, requests } = createCart();
   const chicken = product(1);
@@ -216,7 +216,7 @@ it('adding a product again updates the property and the comment of its line', as
   expect(requests.at(-1)!.data!.lines).toMatchObject([{ quantity: 2, productPropertyValueId: 2, comments: 'Thin' }]);
 });
 
-it('a free text is still in its category after a reload', async () => {
+it('a product that the shopper typed as free text stays in its category after a reload', async () => {
   const categoryNames = { 2: 'Bakery' };
   const from = { text: 'Challah', isPseudo: true, quantity: 0.5, categoryId: 30, categoryNames };
   const { cart } = createCart({ locals: { userId: 1 }, answer: async () => ({ cart: { id: 7, lines: [from] } }) });

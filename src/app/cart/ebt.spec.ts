@@ -11,7 +11,7 @@ const line = (price: number, tags: number[] = [], more: Partial<Product> = {}) =
   return { ...prices, product: product(1, {}, { productTagsData, ...more }) } as CartLine;
 };
 
-it('calculates what an EBT card may pay as SNAP and as cash, with a deposit for weighed products', () => {
+it('an EBT card may pay for the eligible products, plus 10% for weighed ones, whose weight may change', () => {
   const split = ebtEligibleAmounts([line(10, [5]), line(5, [6]), line(20, [5], { isWeighable: true }), line(3)]);
   expect(split.entireCart.eligibleWithTax).toBe(38);
   expect(split.snap).toMatchObject({ eligibleWithTax: 30, depositWithTax: 2, totalWithTax: 32 });

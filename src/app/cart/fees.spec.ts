@@ -54,7 +54,7 @@ async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
 it.each([
   ['the fee of another area', 9004, [9004]],
   ['no fee', undefined, []],
-])('doesn’t correct the delivery fee outside the checkout (the cart has %s)', async (_, fee, expected) => {
+])('outside the checkout, a wrong delivery fee isn’t replaced (the cart has %s)', async (_, fee, expected) => {
   const { cart, charged } = await openCart(fee);
   await cart.init();
   await cart.forceUpdate();
@@ -68,7 +68,7 @@ it('adds the delivery fee when the shopper chooses an area, if the cart has none
   await vi.waitFor(() => expect(charged()).toEqual([9001]));
 });
 
-it('in the checkout, corrects the fees after a change by the shopper, but not after reading the cart', async () => {
+it('in the checkout, wrong fees in the cart are replaced as soon as the shopper changes something', async () => {
   const { cart, charged, fees } = await openCart(9001);
   fees.ofCheckout = () => ({ delivery: 9010 });
   await cart.init();
@@ -94,7 +94,7 @@ it('an order being edited keeps its delivery fee, unless the shopper tries anoth
   await vi.waitFor(() => expect(charged()).toEqual([8000, 9010]));
 });
 
-it('stops correcting the delivery fee if the back end keeps charging another one', async () => {
+it('stops replacing the delivery fee if the back end keeps charging another one', async () => {
   const { cart, fees, requests } = await openCart(9004, { isStubborn: true });
   await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   fees.ofCheckout = () => ({ delivery: 9010 });

@@ -32,7 +32,7 @@ afterEach(() => {
   localStorage.clear();
 });
 
-it('returns null without another request if everything is available at the delivery time', async () => {
+it('checkIrrelevantSales returns null if everything in the cart is available at the delivery time', async () => {
   const { check, requests } = await start([{ product: product(1, {}, sold) }]);
   expect(await check(slot)).toBeNull();
   expect(requests).toHaveLength(1);

@@ -32,7 +32,7 @@ beforeEach(() => localStorage.clear());
 describe('an age-restricted product', () => {
   const beer = (id: number, ageRestriction = 18) => ({ product: product(id, { ageRestriction }) });
 
-  it('is removed if the shopper doesn’t confirm their age, and opens no dialog once they have', async () => {
+  it('is removed if the shopper doesn’t confirm their age in the dialog', async () => {
     const { cart, dialog, events } = start();
     await events.next('cart.update.complete');
     dialog.mockResolvedValue(true as never).mockRejectedValueOnce(undefined as never);
@@ -64,7 +64,7 @@ describe('an age-restricted product', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('from another device opens the age dialog only in the checkout, and stays unless the answer is “no”', async () => {
+  it('that another device has added opens the age dialog only in the checkout', async () => {
     localStorage.setItem('serverCartId', '7');
     const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
     const { cart, dialog, state } = start({ answer: () => server.answer() });
@@ -125,7 +125,7 @@ it('stores the cart’s id on the device until the shopper logs out', async () =
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it('asks only once whether to merge another cart, even if the server mentions that cart again', async () => {
+it('asks only once whether to merge two carts, even if the server mentions the other cart again', async () => {
   const { cart, events, dialog } = start();
   // A cart with only a coupon doesn't count as empty, so the dialog opens.
   await cart.addLine({ product: product(1), type: 3 });
@@ -186,7 +186,7 @@ it.each([
   expect(requests.filter(({ data }) => data?.deleteCart || data?.merge || data?.lines.length)).toEqual([]);
 });
 
-it('doesn’t ask whether to merge another cart in the checkout, or while an order is being edited', async () => {
+it('in the checkout, or while an order is being edited, doesn’t ask whether to merge two carts', async () => {
   const { cart, server, events, dialog, state } = start();
   await cart.addLine({ product: product(1) });
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
@@ -199,7 +199,7 @@ it('doesn’t ask whether to merge another cart in the checkout, or while an ord
   expect(dialog).not.toHaveBeenCalled();
 });
 
-it('opens only one dialog at a time about the area’s limit for products', async () => {
+it('opens only one dialog at a time if there are too many products for the area', async () => {
   const { events, show } = start();
   const tell = () => events.emit('cart.lines.deliveryItemsLimit', { lines: [] });
   tell();
@@ -211,7 +211,7 @@ it('opens only one dialog at a time about the area’s limit for products', asyn
   await vi.waitFor(() => expect(show).toHaveBeenCalledTimes(2));
 });
 
-it('opens the loyalty club’s page once if the club would save the shopper money', async () => {
+it('opens the loyalty club’s screen only once, and only if the club would save the shopper money', async () => {
   const loyaltyClubDrivers = [{ id: 1, clientConfig: { alertRegisterIfCartAbove: 50 } }];
   const { cart, events, user, state } = start({ config: { retailer: { settings: {}, loyaltyClubDrivers } } });
   await cart.addLine({ product: product(1), quantity: 6 });

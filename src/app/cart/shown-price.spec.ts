@@ -24,8 +24,8 @@ it.each([
 });
 
 it.each([
-  ['mentions a delivery fee that the server has priced', 5, 'includes_delivery_type_1_fee'],
-  ['doesn’t mention a delivery fee that is free, or not priced yet', 0, undefined],
+  ['says that the delivery fee is included', 5, 'includes_delivery_type_1_fee'],
+  ['doesn’t mention the delivery fee as long as it is 0', 0, undefined],
 ])('the text below the total %s', (_, finalPriceWithTax, text) => {
   const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } } as Config;
   const total = { ...emptyTotals(), deliveryCost: { ...emptyTotals().deliveryCost, finalPriceWithTax } };
@@ -33,8 +33,8 @@ it.each([
 });
 
 it.each([
-  ['excludes products that are out of stock if the order is new', undefined, 25],
-  ['includes products that are out of stock if an order is being edited', 5, 32],
+  ['excludes products that are out of stock, unless a placed order is being edited', undefined, 25],
+  ['includes products that are out of stock if a placed order is being edited', 5, 32],
 ])('the price shown in the cart %s', (_, editOrderId, price) => {
   const deliveryCost = { ...emptyTotals().deliveryCost, finalPriceWithTax: 5 };
   const total = { ...emptyTotals(), finalPriceWithTax: 27, finalPriceForViewWithDeliveryFee: 32, deliveryCost };

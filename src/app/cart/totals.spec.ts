@@ -101,7 +101,7 @@ describe('the totals of a cart', () => {
       { priceWithoutPromotionProductsForView: 10 },
     ],
   ];
-  it.each(cases)('%s', (_name, args, expected) => {
+  it.each(cases)('take taxes, deposits and promotions into account: they %s', (_name, args, expected) => {
     const sums = total(...args).total;
     for (const [field, value] of Object.entries(expected)) {
       expect(sums[field as 'tax'], field).toBeCloseTo(value as number, 8);
@@ -120,7 +120,7 @@ describe('the totals of a cart', () => {
     expect(lines[1].finalPriceWithTax).toBe(0);
   });
 
-  it('count an employee discount as a club discount, and add its club only once', () => {
+  it('count a discount for the retailer’s employees as the discount of a loyalty club', () => {
     const promotion = { id: 1, localId: 'Colleague-7' };
     const { total: sums, lines } = total([[{}, { totalClubsGifts: 2, gifts: [{ promotion, discount: 2 }] }]]);
     expect(sums.colleagueForView).toBe(2);
@@ -128,7 +128,7 @@ describe('the totals of a cart', () => {
     expect(lines[0].gifts[0].promotion.loyalty).toEqual(['Colleague-7']);
   });
 
-  it('contain the types of product tags that all products have', () => {
+  it('contain a type of product tags only if every product in the cart has such a tag', () => {
     const tags = (...types: number[]) => ({
       product: { ...product(1), productTagsData: types.map(typeId => ({ id: 1, typeId, isActive: true })) },
     });

@@ -15,7 +15,7 @@ describe('the quantity shown for a line', () => {
   beforeEach(() => setDisplay({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
 
   it.each<[string, Partial<NewLine> & { quantity: number }, string]>([
-    ['counts pieces', { quantity: 3 }, '3 by 1'],
+    ['counts pieces if the product isn’t weighed', { quantity: 3 }, '3 by 1'],
     [
       'is in grams below 1 kg if the steps are small',
       { quantity: 0.5, product: kilos({ unitResolution: 0.1 }) },
@@ -124,10 +124,10 @@ describe('the stepper', () => {
   });
 
   it.each<[string, 'plus' | 'minus', number, number]>([
-    ['“+” for a product of which some was left', 'plus', 4, 2],
-    ['“+” for a product that was ordered completely', 'plus', 5, 1],
-    ['“-” for a product of which some was left', 'minus', 2, 2],
-  ])('after an order, taps change the next cart even before it is rendered (%s)', async (_name, tap, ordered, left) => {
+    ['one of five pieces wasn’t ordered, “+” makes it two', 'plus', 4, 2],
+    ['all pieces were ordered, “+” adds a new one', 'plus', 5, 1],
+    ['three of five pieces weren’t ordered, “-” leaves two', 'minus', 2, 2],
+  ])('a tap right after an order changes the next cart (%s)', async (_name, tap, ordered, left) => {
     const made = await show({ product: product(1), quantity: 3 });
     made.plus(2);
     beginNextCart(made.cart, { [made.line.id]: ordered });
@@ -136,7 +136,7 @@ describe('the stepper', () => {
     expect(made.cart.lines[made.line.id]).toMatchObject({ quantity: left, removed: false });
   });
 
-  it('keeps a changed quantity if a response arrives before it is saved', async () => {
+  it('keeps a changed quantity if a response from the server arrives before it is saved', async () => {
     const lines = [{ retailerProductId: 1, quantity: 1 }];
     const answer = async () => ({ cart: { id: 7, lines } });
     const { line, cart, plus } = await show({ product: product(1) }, {}, { answer });
@@ -145,7 +145,7 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(2);
   });
 
-  it('keeps a removed line visible if a response arrives before the removal is saved', async () => {
+  it('marks a line at 0 as removed, even if a response from the server arrives before this is saved', async () => {
     const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1 }] } });
     const inputs = { allowTemporaryDeletion: true };
     const { cart, line, minus, rest } = await show({ product: product(1) }, inputs, { answer });

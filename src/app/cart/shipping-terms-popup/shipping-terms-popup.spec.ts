@@ -76,7 +76,7 @@ describe('the dialog for the shipping terms', () => {
     expect([await terms.showPopup(), dialog.mock.calls.length]).toEqual([true, 2]);
   });
 
-  it('leads to another screen if the shopper declines, and is shown again the next time', async () => {
+  it('leads back to the cart if the shopper declines the terms', async () => {
     const { popup: terms, go } = popup();
     dialog.mockResolvedValueOnce(false);
     await terms.showWithRedirect('app.cart');

@@ -41,7 +41,7 @@ it.each([
   expect(quantity).toBe(expected);
 });
 
-describe('a product whose request got no response stays in the cart', () => {
+describe('a product that couldn’t be saved at first', () => {
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
   let isDown: boolean;
   let there: Map<number, number>;
@@ -64,7 +64,7 @@ describe('a product whose request got no response stays in the cart', () => {
     there = new Map([[1, 1]]);
   });
 
-  it('when two new tabs restore it', async () => {
+  it('is added only once, even if the shopper opens two new tabs', async () => {
     const cart = openTab();
     await pass(0);
     isDown = true;
@@ -81,7 +81,7 @@ describe('a product whose request got no response stays in the cart', () => {
     for (const tab of tabs) expect(Object.keys(tab.lines)).toEqual(['10', '20']);
   });
 
-  it('when a tab that doesn’t show it yet changes another product', async () => {
+  it('stays in the cart when another tab changes another product', async () => {
     const [second, first] = [openTab(), openTab()];
     await pass(0);
     isDown = true;

@@ -63,7 +63,7 @@ it('changes made within half a second go into one request, in the order of the c
   ]);
 });
 
-it('a response updates all lines except those that were sent with the request or changed since', async () => {
+it('a response updates the cart, except for lines that the shopper has just changed', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const slow = () => new Promise<ServerCartAnswer>(resolve => (answer = resolve));
   const last = () => server(line(1, 5), line(2, 6), line(5, 4));
@@ -91,7 +91,7 @@ it('a response updates all lines except those that were sent with the request or
   expect(cart.sendingSucceeded).toBe(true);
 });
 
-it('a coupon that is free of charge is still free after a reload', async () => {
+it('if the retailer doesn’t charge for coupons, a coupon still costs nothing after a reload', async () => {
   const from = { retailerProductId: 8, type: 3 as const, quantity: 1, product: product(8, { regularPrice: 5 }) };
   Object.assign(from.product, { isCoupon: true });
   localStorage.setItem('serverCartId', '7');
@@ -170,7 +170,7 @@ describe('before the server’s cart has been read', () => {
   it.each([
     ['adding a product increases the quantity on the server', 1, false, 5],
     ['adding and then removing a product keeps the quantity on the server', 1, true, 4],
-    ['adds a product that the server doesn’t have', 2, false, 1],
+    ['adding a product that the server’s cart doesn’t have puts it there', 2, false, 1],
   ])('%s', async (_name, id, isTakenBack, quantity) => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([], {
@@ -198,7 +198,7 @@ describe('before the server’s cart has been read', () => {
     ]);
   });
 
-  it('adds a product to the cart that another tab has created meanwhile', async () => {
+  it('a new product goes into the cart that another tab has just created', async () => {
     const { cart, requests } = createCart({ answer: async () => server(line(1, 4)) });
     await cart.addLine({ product: product(1) });
     localStorage.setItem('serverCartId', '7');
@@ -208,7 +208,7 @@ describe('before the server’s cart has been read', () => {
   });
 });
 
-it('emptying the cart also deletes a product that was added before a reload and is being sent', async () => {
+it('emptying the cart after a reload also deletes a product that is just being sent', async () => {
   const lines = { 20: { quantity: 1, retailerProductId: 2, type: 1 } };
   localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, lines, there: {} });
   const slowly = () => new Promise(resolve => setTimeout(resolve, 1000)).then(() => server(line(1, 1), line(2, 1)));
@@ -281,7 +281,7 @@ it('retries creating a shopper’s first cart at growing intervals if there is n
   expect(sync.isStuck).toBe(true);
 });
 
-it('creates a shopper’s first cart without a product that makes the server fail', async () => {
+it('if the server fails on one product, creates the shopper’s first cart with the other products', async () => {
   const { cart, told } = createCart({
     locals: { userId: 3 },
     answer: async ({ method, data }) => {
@@ -393,7 +393,7 @@ it('a logout while a product is being added leaves nothing for the next shopper�
   expect(requests).toHaveLength(1);
 });
 
-it('sends the payment method that was passed to save, even if other requests fail before', async () => {
+it('sends the chosen payment method with the next changes, even if an earlier request fails', async () => {
   const slowly = () => new Promise<never>((_, reject) => setTimeout(reject, 1000, { statusCode: 0 }));
   const { cart, requests } = started([() => server(), slowly]);
   await pass(0);
@@ -406,7 +406,7 @@ it('sends the payment method that was passed to save, even if other requests fai
   expect(requests.slice(2)).toMatchObject([{ data: { paymentMethodId: 5, lines: [{ retailerProductId: 1 }] } }]);
 });
 
-it('replaceCart asks the server to merge the current cart into the other one', async () => {
+it('replaceCart can take the products of the current cart along to the new one', async () => {
   const { cart, requests } = started([]);
   await pass(0);
   void cart.replaceCart(9, true);

@@ -48,11 +48,11 @@ const keyOf = (id: number): string => lineKey(id);
  */
 const count = Number((globalThis as { process?: { env: Record<string, string> } }).process?.env['SEEDS'] ?? 40);
 
-describe.each(Array.from({ length: count }, (_, at) => at + 1))('day %i of a shopper with several devices', seed => {
+describe.each(Array.from({ length: count }, (_, at) => at + 1))('simulated day %i with several devices', seed => {
   // Vitest calls the returned function after each test.
   beforeEach(() => simulateDevices());
 
-  it('all changes end up in the shopper’s cart exactly once, and in no other shopper’s cart', async () => {
+  it('every change on any device reaches the shopper’s cart exactly once', async () => {
     const random = seededRandom(seed);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)];
     const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);

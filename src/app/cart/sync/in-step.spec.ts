@@ -177,12 +177,12 @@ it.each(seeds)('after random changes and failures, device and server have the sa
 });
 
 describe.each([
-  ['before the cart is read again', 0],
-  ['after the cart is read again, but before newer changes are sent', 1],
-])('a late request from before a reload (arriving %s)', (_name, answersBefore) => {
+  ['before the app reads the cart', 0],
+  ['after the app has read the cart', 1],
+])('an old request that reaches the server only after a reload (%s)', (_name, answersBefore) => {
   it.each([
-    ['a later increase', 3, [['10', 3]]],
-    ['a later removal', 0, []],
+    ['a newer increase of the quantity', 3, [['10', 3]]],
+    ['a newer removal of the product', 0, []],
   ])('doesn’t undo %s', async (_change, quantity, expected) => {
     vi.useFakeTimers();
     localStorage.clear();

@@ -21,9 +21,9 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 it.each([
-  ['it isn’t there yet', [], 1],
-  ['it is already there', [[2, 5]], 6],
-])('adds a product to the cart into which another device merged this one (%s)', async (_, more, quantity) => {
+  ['as a new line', [], 1],
+  ['to the five pieces that are there', [[2, 5]], 6],
+])('if another device has merged two carts, adds a product to the merged cart (%s)', async (_, more, quantity) => {
   const merged = () => server(8, 1, 3, ...more);
   const answers = [() => server(7, 1), lost, merged, () => server(8, 1, 3, [2, quantity])];
   // The checkout sets `withDeliveryProduct`.
@@ -41,7 +41,7 @@ it.each([
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
 });
 
-it('doesn’t delete the shopper’s other cart if another device has just merged the current one into it', async () => {
+it('doesn’t delete the shopper’s other cart if the current one turns out to be gone', async () => {
   const answers = [() => ({ ...server(7, 1), otherCart: { id: 8, linesCount: 1 } }), lost, () => server(8, 1, 3)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -53,7 +53,7 @@ it('doesn’t delete the shopper’s other cart if another device has just merge
   expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
 
-it('replaceCart doesn’t delete the current cart if another device has merged the new cart into it', async () => {
+it('replaceCart keeps the current cart if the new one turns out to be gone', async () => {
   const answers = [() => server(7, 1), lost, () => server(7, 1)];
   const { cart, requests } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -63,7 +63,7 @@ it('replaceCart doesn’t delete the current cart if another device has merged t
   expect(Object.keys(cart.lines)).toEqual(['10']);
 });
 
-it('doesn’t offer to merge a third cart while the current one is being replaced', async () => {
+it('doesn’t offer to merge carts while the app is already switching to another cart', async () => {
   const answers = [server(7, 1), { ...server(7), otherCart: { id: 8, linesCount: 1 } }, server(9, 1)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()! });
   await vi.advanceTimersByTimeAsync(0);

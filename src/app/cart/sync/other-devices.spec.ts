@@ -40,23 +40,23 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 describe.each([
-  ['a minute after the last read', () => pass(MINUTE)],
+  ['a minute after the cart was read', () => pass(MINUTE)],
   [
-    'after returning to the app, before the cart has been read again',
+    'right after the shopper returns to the app',
     async () => void document.dispatchEvent(new Event('visibilitychange')),
   ],
-])('merges a change made %s with another device’s change', (_name, wait) => {
+])('when another device uses the same cart (%s)', (_name, wait) => {
   it.each([
-    ['adding one of a new product after the other device has added five makes six', 0, add, 5, 6],
-    ['adding one after the other device has set five makes six', 2, more, 5, 6],
-    ['removing one after the other device has set five leaves four', 2, less, 5, 4],
-    ['removing one of two on both devices leaves one', 2, less, 1, 1],
-    ['removing a line of two after the other device has set five leaves three', 2, remove, 5, 3],
-    ['emptying a cart of two after the other device has set five leaves three', 2, clear, 5, 3],
-    ['adding one after the other device has removed the line leaves one', 2, more, 0, 1],
+    ['adding a new product makes six if the other device has just added five of it', 0, add, 5, 6],
+    ['adding one makes six if the other device has changed two to five', 2, more, 5, 6],
+    ['removing one leaves four if the other device has changed two to five', 2, less, 5, 4],
+    ['removing one of two leaves one if the other device has done the same', 2, less, 1, 1],
+    ['removing both pieces leaves three if the other device has changed two to five', 2, remove, 5, 3],
+    ['emptying the cart leaves three if the other device has changed two to five', 2, clear, 5, 3],
+    ['adding one leaves one if the other device has removed the product', 2, more, 0, 1],
     ['adding one to two makes three if the other device has changed nothing', 2, more, 2, 3],
-    ['typing six after the other device has set five makes six', 2, type(6), 5, 6],
-    ['typing one after the other device has set five leaves one', 2, type(1), 5, 1],
+    ['typing six makes six, even if the other device has changed two to five', 2, type(6), 5, 6],
+    ['typing one leaves one, even if the other device has changed two to five', 2, type(1), 5, 1],
   ])('%s', async (_change, before, change, elsewhere, after) => {
     const { shop, cart } = await started(before);
     shop.there = elsewhere;
@@ -69,7 +69,7 @@ describe.each([
 });
 
 it.each([
-  ['a new product is added to those of another device', 0, add, 5, 6],
+  ['a product added offline is sent, even if another device has added it, too', 0, add, 5, 6],
   ['an increase is dropped if another device has changed the line', 2, more, 5, 5],
   ['a typed quantity is dropped if another device has changed the line', 2, type(6), 5, 5],
   ['a removal is dropped if another device has changed the line', 2, remove, 5, 5],
@@ -87,7 +87,7 @@ it.each([
   expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
-it('emptying the cart offline keeps other devices’ products if the cart is first read minutes later', async () => {
+it('emptying the cart keeps other devices’ products if the server can’t be reached for minutes', async () => {
   const shop = { isDown: true };
   const there = { retailerProductId: 2, quantity: 4, product: product(2) };
   const answer = async (): Promise<ServerCartAnswer> => {
@@ -124,8 +124,8 @@ it.each([
 });
 
 it.each([
-  ['sent at once', false],
-  ['sent after a restart of the app', true],
+  ['the app stays open', false],
+  ['the app restarts before this is sent', true],
 ])('“+” adds a piece, even after another device has switched the product to weight (%s)', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
@@ -150,9 +150,9 @@ it.each([
 });
 
 it.each([
-  ['the order has the quantity last seen here', 2, 2, 1],
-  ['the order has one more than last seen here', 1, 2, 2],
-  ['the order has one less than last seen here', 2, 1, 1],
+  ['the order has as many pieces as the cart showed', 2, 2, 1],
+  ['the order has one piece more than the cart showed', 1, 2, 2],
+  ['the order has one piece less than the cart showed', 2, 1, 1],
 ])(
   'products that are added after another device has ordered the cart go into the next cart (%s)',
   async (_what, ...amounts) => {

@@ -38,7 +38,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('products added just before a reload go into the cart that another tab has created since', async () => {
+it('after a reload, unsent products go into the cart to which another tab has switched', async () => {
   const { cart } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
@@ -52,7 +52,7 @@ it('products added just before a reload go into the cart that another tab has cr
   ]);
 });
 
-it('unsent products from before a reload go into the next cart if another device has ordered this one', async () => {
+it('after a reload, unsent products go into a new cart if another device has ordered the old one', async () => {
   const lines = {
     10: { retailerProductId: 1, quantity: 3, type: 1 },
     20: { retailerProductId: 2, quantity: 1, type: 1 },
@@ -68,7 +68,7 @@ it('unsent products from before a reload go into the next cart if another device
   ]);
 });
 
-it('declining to edit an order with another device removes only that order’s products from the cart', async () => {
+it('if another device edits an order in the cart, declining to join removes only that order’s products', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.keepSeparate({ 20: 1 });
@@ -77,7 +77,7 @@ it('declining to edit an order with another device removes only that order’s p
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);
 });
 
-it('doesn’t overwrite the cart id that another tab has stored after switching carts', async () => {
+it('adding a product doesn’t overwrite the stored id of a cart to which another tab has switched', async () => {
   const { cart } = createCart({ answer: async () => server(7, {}) });
   await pass(0);
   localStorage.setItem('serverCartId', '8');
@@ -86,7 +86,7 @@ it('doesn’t overwrite the cart id that another tab has stored after switching 
   expect(localStorage.getItem('serverCartId')).toBe('8');
 });
 
-it('doesn’t create a guest’s cart for unsent changes if the login has expired', async () => {
+it('if the login has expired, the shopper’s unsent changes don’t go into a guest’s cart', async () => {
   const isRefused = () => Promise.reject({ statusCode: 403 });
   const session = { getUserLoginData: () => ({ uid: 3 }), isReloading: false };
   const { cart, findOrder, requests } = createCart({

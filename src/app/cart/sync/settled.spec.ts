@@ -38,7 +38,7 @@ it('waitUntilSynced requests the cart again if the server has refused the first 
   expect(cart.isSynced).toBe(true);
 });
 
-it('waitUntilSyncedOrLate waits until forceUpdate has both read and sent the cart', async () => {
+it('waitUntilSyncedOrLate waits for both requests of forceUpdate, not only for the first', async () => {
   const { cart, events, requests } = createCart({
     answer: () => new Promise(resolve => setTimeout(resolve, 100, { cart: { id: 7, lines: [] } })),
   });
@@ -50,7 +50,7 @@ it('waitUntilSyncedOrLate waits until forceUpdate has both read and sent the car
   expect(requests).toHaveLength(3);
 });
 
-it('if the server no longer has the cart after an outage, switches to the shopper’s other cart at once', async () => {
+it('if the cart no longer exists after an outage, switches at once to the shopper’s new cart', async () => {
   const answers = [...Array(6).fill(() => failure(0)), () => failure(404, 'Cart not found')];
   const locals = { userId: 3 };
   const { cart } = createCart({
