@@ -23,7 +23,7 @@ test('the dialog with the privacy policy can’t be closed until the shopper acc
   expect(dana.policyApprovalTime).toBeTruthy();
 });
 
-test.describe('in a shop for offices', () => {
+test.describe('in a shop for organisations only', () => {
   test.use({ retailer: { status: 4 }, settings: { registrationDomainsEnabled: true } });
 
   test('the “Sign up” tab stays selected after a reload', async ({ page }) => {

@@ -62,7 +62,7 @@ test('a product stays on the shopping list while its quantity is deleted and typ
   expect(items).toHaveLength(before);
 });
 
-test.describe('in a cart of three products', () => {
+test.describe('on the cart screen', () => {
   const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -122,7 +122,7 @@ test.describe('in a cart of three products', () => {
     await expect(line(page, 'Jasmine rice').getByRole('button').first()).toBeFocused();
   });
 
-  test('after typing more than is in stock, the shopper sees how many are in the cart', async ({ page, demo }) => {
+  test('typing more than is in stock opens a message, and the cart keeps the old quantity', async ({ page, demo }) => {
     const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
     const total = await checkout.innerText();
     // Waits until no request is due. A request between two keys would save only a part of the typed number.

@@ -210,7 +210,7 @@ test('an empty list has a button that clears its filters, and a list that failed
   await expect(tiles(page).first()).toBeVisible();
 });
 
-test('the filters of a list stay open when the filters for the whole shop are cleared', async ({ page }) => {
+test('clearing the global filters doesn’t close the dialog with the list’s own filters', async ({ page }) => {
   await page.goto('/categories/200/products');
   await tiles(page).first().waitFor();
   await openFilters(page);

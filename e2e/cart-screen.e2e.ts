@@ -68,7 +68,7 @@ test('changed quantities and comments survive a reload, and appear on another de
   }
 });
 
-test('a long cart opens at its end, even if the shopper opened the checkout first', async ({ page, demo }) => {
+test('a long cart is scrolled to its end when the shopper opens it from the checkout', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   for (const { id } of demo.state.products.slice(0, 12)) {
     lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
@@ -79,7 +79,7 @@ test('a long cart opens at its end, even if the shopper opened the checkout firs
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
-test('a cart that nearly fits the screen opens at its top, and a longer one at its end', async ({ page }) => {
+test('the cart opens scrolled to its end, unless nearly all of it fits the screen', async ({ page }) => {
   const main = page.locator('#main');
   const place = () => main.evaluate(e => [e.scrollTop, e.scrollHeight - e.clientHeight].map(Math.round));
   await page.goto('/cart');
@@ -207,7 +207,7 @@ test('no bar covers the button or field that gets the focus with Tab', async ({ 
   }
 });
 
-test('“Checkout” removes sold-out products, and opens an alert below the minimum order', async ({ page, demo }) => {
+test('“Checkout” removes sold-out products, and then checks the minimum order', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch.isOutOfStock = true;
   await page.goto('/cart');
   await expect(line(page, 'Fresh milk 3%')).toContainText('Out of stock');

@@ -258,7 +258,7 @@ test('products added in two tabs during an outage are all in the cart afterwards
   await expect.poll(() => cartContents(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
 });
 
-test('a link to another branch keeps a product in a guest’s cart that isn’t sold there', async ({ page, demo }) => {
+test('a guest’s cart keeps a product after a link to a branch that doesn’t sell it', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
   await page.waitForFunction(() => localStorage['serverCartId']);
@@ -300,7 +300,7 @@ test('if the shopper changes the branch in one tab, the other tab follows with t
 test.describe('on a new device', () => {
   test.use({ area: null });
 
-  test('a link to another branch keeps a product in the cart that isn’t sold there', async ({ page, demo }) => {
+  test('the shopper’s cart keeps a product after a link to a branch that doesn’t sell it', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const rice = cartContents(demo);
     const [line] = [...demo.state.carts.values()][0].lines.values();

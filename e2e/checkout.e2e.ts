@@ -201,7 +201,7 @@ for (const { where, says } of [
     says: 'delivers to this address: Green Basket Haifa',
   },
 ]) {
-  test(`if the branch doesn’t deliver to the address, an alert says so, and the form keeps it (${where.city})`, async ({
+  test(`if the branch doesn’t deliver to the address, an alert says so, and the address stays (${where.city})`, async ({
     page,
     demo,
   }) => {
@@ -216,7 +216,7 @@ for (const { where, says } of [
   });
 }
 
-test.describe('in a shop that hides the names of its branches', () => {
+test.describe('in a shop that changes the branch without asking the shopper', () => {
   test.use({ settings: { isHiddenBranchName: true } });
 
   /** Enters an address in Haifa, and waits until the shop has moved to the branch that delivers there. */
@@ -244,7 +244,7 @@ test.describe('in a shop that hides the names of its branches', () => {
     await expect(slots(page).first()).toBeVisible();
   });
 
-  test('if the address is ambiguous, the checkout still changes to the branch that delivers there', async ({
+  test('if another branch delivers to an ambiguous address, the checkout changes to that branch', async ({
     page,
     demo,
   }) => {
@@ -316,10 +316,7 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
     await expect(page).toHaveURL(step('payment'));
   });
 
-  test('a slow “Next” in the payment step doesn’t place the order if the summary opens meanwhile', async ({
-    page,
-    demo,
-  }) => {
+  test('opening the summary while “Next” is waiting for new prices doesn’t place the order', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await beginCheckout(page);
     await nextButton(page).click();

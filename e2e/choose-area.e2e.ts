@@ -179,7 +179,7 @@ test.describe('in a shop whose area dialog has tabs for delivery and pickup', ()
     retailer: { deliveryAreaMethod: 4 },
   });
 
-  test('express delivery removes products that it excludes only if the shopper agrees', async ({ page, demo }) => {
+  test('the shopper is asked before a change to express delivery removes products', async ({ page, demo }) => {
     await page.clock.setFixedTime(now);
     const named = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
     const [broom, ice, apples] = [named('Broom'), named('Ice cubes'), 1002];

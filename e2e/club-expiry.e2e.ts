@@ -73,7 +73,7 @@ test('a shopper can decline to renew a club membership, and renew it later on th
   await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
 });
 
-test('after a link to the checkout, declining to renew a club membership opens the cart', async ({ page, demo }) => {
+test('a link to the checkout opens the cart if an expired membership isn’t renewed', async ({ page, demo }) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -85,10 +85,10 @@ test('after a link to the checkout, declining to renew a club membership opens t
   await expect(page).toHaveURL(`${demo.url}/cart`);
 });
 
-test.describe('in a shop whose HTML page contains the configuration', () => {
+test.describe('if a club membership ends during the checkout', () => {
   test.use({ mobileData: { retailer: createRetailer() } });
 
-  test('if a club membership ends during the checkout, “Exit” opens the club’s screen', async ({ page, demo }) => {
+  test('“Exit” leaves the checkout for the club’s screen, even after a reload', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     await shopWithRice(page, demo, 504);
     const end = (route: Route) => {

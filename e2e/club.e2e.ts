@@ -60,7 +60,7 @@ test.describe('in a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
-  test('“back” from a club returns to the list of clubs, even if that was the first screen', async ({ page, demo }) => {
+  test('“back” from a club’s screen returns to the list of clubs, even after a reload', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/loyalty-club');
     const number = page.getByLabel('Member number');
@@ -170,7 +170,7 @@ test.describe('in a shop where every shopper has to register with a club provide
   });
 });
 
-test('a guest who taps “Join” and then logs in as a club member sees their card', async ({ page }) => {
+test('a guest who taps “Join” and then logs in as a club member sees their club card', async ({ page }) => {
   // Delays the code of the club's screen.
   const release = await holdRequests(page, /extended-loyalty-club-.*js$/);
   await page.goto('/');
@@ -302,7 +302,7 @@ test.describe('with a club that shoppers join by placing an order', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club], premiumFeaturesEnabled: [] } });
 
-  test('the club’s screen says that a membership in the cart begins with the order', async ({ page, demo }) => {
+  test('if the cart contains a new membership, the club’s screen doesn’t offer it again', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const id = club.clientConfig!.product!.registerRetailerProductId!;
     const [{ lines }] = demo.state.carts.values();
@@ -314,7 +314,7 @@ test.describe('with a club that shoppers join by placing an order', () => {
     await expect(main(page).locator('club-fields')).toBeVisible();
   });
 
-  test('the club’s screen shows a card that was issued while the shop was open', async ({ page, demo }) => {
+  test('a club card that was issued since the page loaded appears on the club’s screen', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/');
     await page.locator('open-order').waitFor();

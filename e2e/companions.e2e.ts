@@ -76,10 +76,10 @@ test.describe('in the phone app', () => {
   });
 });
 
-test.describe('in a shop whose HTML page contains the configuration', () => {
+test.describe('if the retailer had another shop before', () => {
   test.use({ mobileData: { retailer: createRetailer({ isUserMigrationEnabled: 'true' }) } });
 
-  test('a dialog asks guests to log in with their former account', async ({ page }) => {
+  test('a dialog invites guests to log in with their account from that shop', async ({ page }) => {
     await page.goto('/');
     await expect(page.getByRole('dialog')).toContainText('log in with your former account');
   });

@@ -156,7 +156,7 @@ test('“Update order” first adds a typed coupon code, and asks the shopper to
   await expect(page.getByRole('main')).toContainText('has been updated');
 });
 
-test('if a coupon code can’t be checked, an alert says so, and a second tap on “Checkout” works', async ({
+test('if a coupon code can’t be checked, a second tap on “Checkout” continues without the coupon', async ({
   page,
   demo,
 }) => {
@@ -201,7 +201,7 @@ test('if a coupon can no longer be clipped, a dialog names the coupon and the re
   await expect(page.getByRole('dialog').last()).toContainText('Coffee break: We don’t sell this product');
 });
 
-test('the last step of the checkout opens no dialog about products missing for a coupon', async ({ page, demo }) => {
+test('if a coupon needs more products, no dialog about it covers the order summary', async ({ page, demo }) => {
   const { carts, coupons } = demo.state;
   await openPaymentStep(page, demo, 504);
   const retailerProductId = coupons[0].coupon!.id;

@@ -187,7 +187,7 @@ test('editing an order with wine asks for the shopper’s age, and keeps the win
   await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
 });
 
-test('an order can be edited after closing its list of slots, even if the cart loads late', async ({ page, demo }) => {
+test('a shopper who doesn’t choose a new slot can still edit the order’s products', async ({ page, demo }) => {
   const { order } = await openSlotsOfOrder(page, demo);
   const readCart = await holdRequests(page, /\/carts\b/);
   await page.reload();
@@ -228,7 +228,7 @@ test('if the response to “Update order items” is lost, the order can still b
 test.describe('in a shop that asks for the CVV before it updates an order', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
-  test('the total keeps the new delivery fee even if another device restores the old one', async ({ page, demo }) => {
+  test('the CVV dialog shows the total with the delivery fee of the new slot', async ({ page, demo }) => {
     const paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     Object.assign(openOrder(demo), { paymentData });
     const card = { id: 31, lastFourDigits: '4242', isActive: true };

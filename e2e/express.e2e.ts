@@ -39,7 +39,7 @@ test('the delivery fee in the cart changes with the chosen delivery mode', async
 });
 
 for (const isTakenBack of [false, true]) {
-  test(`products excluded from express delivery are listed once the cart has loaded${isTakenBack ? ', unless the shopper has switched back' : ''}`, async ({
+  test(`products excluded from express delivery are listed when the cart has loaded${isTakenBack ? ', unless the shopper has switched back' : ''}`, async ({
     page,
     demo,
   }) => {
@@ -63,7 +63,7 @@ for (const isTakenBack of [false, true]) {
 test.describe('while express delivery is offered', () => {
   test.use({ now: new Date(new Date().setUTCHours(8, 0)), area: null });
 
-  test('choosing it in a branch opened from a link keeps the cart’s delivery fee', async ({ page, demo }) => {
+  test('after a link to another branch, choosing express delivery doesn’t change the fee', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.addInitScript(() =>
       Object.assign(localStorage, { zentaroBranchId: 2, zentaroBranchAreaId: 201, zentaroIsAreaChosen: true }),

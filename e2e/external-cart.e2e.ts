@@ -37,7 +37,7 @@ test('after adding wine from a link, the shopper confirms their age, and the car
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
 
-test('closing the dialog with a link’s products right after “Add” doesn’t open the cart', async ({ page, demo }) => {
+test('adding a link’s products doesn’t open the cart if the shopper closes the dialog', async ({ page, demo }) => {
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).evaluate((add: HTMLElement) => {

@@ -67,7 +67,7 @@ test('after an invalid reset link, the shopper can request a code and set a new 
 });
 
 for (const start of ['/specials', '/'])
-  test(`after a password reset, "back" skips the login (reset begun at ${start})`, async ({ page, demo }) => {
+  test(`after a password reset, "back" doesn’t reopen the login (begun at ${start})`, async ({ page, demo }) => {
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials/);
     await clickLink(page, start);

@@ -40,7 +40,7 @@ test('scrolling the home screen loads more carousels, and “Back to top” scro
   await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
 });
 
-test('a carousel shows its first product again after the shopper scrolls away and back', async ({ page }) => {
+test('a carousel still shows its first product after the page is scrolled down and up', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');
   const tiles = strip.locator('qv-product-tile');

@@ -15,7 +15,7 @@ import {
 
 test.use({ area: null });
 
-test('after the login, an office orders from its own branch, up to its credit limit', async ({ page, demo }) => {
+test('a business customer can order from one branch only, up to a credit limit', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   const before = demo.state.orders.length;
   const dialog = page.getByRole('dialog');
@@ -83,7 +83,7 @@ test('after the login, an office orders from its own branch, up to its credit li
   expect(office.creditCustomerRemainingSum).toBeCloseTo(5.9);
 });
 
-test('an office without credit can pay a whole order with gift cards', async ({ page, demo }) => {
+test('a business customer without credit can pay a whole order with gift cards', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   Object.assign(office, {
@@ -140,7 +140,7 @@ async function openShopAsOffice(page: Page, demo: Demo) {
   };
 }
 
-test('an office has to remove products if its credit drops during the checkout', async ({ page, demo }) => {
+test('a business customer has to remove products if their credit drops during the checkout', async ({ page, demo }) => {
   const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   office.creditCustomerRemainingSum = 500;
   await showCart();
@@ -158,7 +158,7 @@ test('an office has to remove products if its credit drops during the checkout',
   expect(office.creditCustomerRemainingSum).toBe(100);
 });
 
-test('an office can place an order even if its account fails to reload', async ({ page, demo }) => {
+test('a business customer can place an order even if the account fails to reload', async ({ page, demo }) => {
   const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   const failAccountRequests = () =>
     page.route(/users\/502\?/, route =>

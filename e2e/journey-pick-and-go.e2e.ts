@@ -33,7 +33,7 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
 
-test('a shopper can fill a cart in the store, scan its barcode, and have it delivered', async ({ page, demo }) => {
+test('a cart filled in the store can be delivered after a scan of the cart’s barcode', async ({ page, demo }) => {
   await scan(page, demo);
   await expect(page).toHaveURL(/address$/);
   // Phones may unload a page in the background, and reload it when the shopper returns.
@@ -78,7 +78,7 @@ test('after a wallet payment, "back" leads to the start of Pick & Go, not to the
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after a shopper leaves Pick & Go, the checkout uses their usual cart again', async ({ page, demo }) => {
+test('after a shopper leaves Pick & Go, the checkout uses their online cart again', async ({ page, demo }) => {
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
@@ -87,7 +87,7 @@ test('after a shopper leaves Pick & Go, the checkout uses their usual cart again
   await expect(page).toHaveURL('/cart');
 });
 
-test('Pick & Go doesn’t change the shopper’s usual cart, which returns after “Exit”', async ({ page, demo }) => {
+test('scanning a cart in the store (Pick & Go) doesn’t change the shopper’s online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [own] = demo.state.carts.keys();
   await scan(page, demo);
@@ -111,7 +111,7 @@ test('the button “Start Pick & Go” stays busy until the checkout opens', asy
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
 });
 
-test('leaving Pick & Go while the barcode is being checked keeps the shopper’s usual cart', async ({ page, demo }) => {
+test('leaving Pick & Go while the barcode is being checked keeps the online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await openPickAndGo(page, demo);
   const answer = await holdRequests(page, /cartbarcodes/);
@@ -138,7 +138,7 @@ test('starting Pick & Go ends the edit of an order, without an alert', async ({ 
   expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });
 
-test('leaving Pick & Go while it cancels an order’s edit keeps the shopper’s usual cart', async ({ page, demo }) => {
+test('if the shopper was editing an order, leaving Pick & Go keeps their online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { carts, orders } = demo.state;
   const [own] = carts.values();

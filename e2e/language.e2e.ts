@@ -41,7 +41,7 @@ test('if the Hebrew texts can’t be loaded, an alert appears, and the shop stay
   expect(await page.evaluate(() => localStorage['zentaroLanguageId'])).toBe('1');
 });
 
-test('changing the language at the checkout keeps and translates the typed address', async ({ page, demo }) => {
+test('changing the language in the checkout translates the city and street of the address', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByLabel('House number').fill('77');

@@ -107,7 +107,7 @@ test.describe('in a shop that verifies its shoppers', () => {
   });
 });
 
-test('a link to the orders works even if a guest taps "Log in" before the app asks for it', async ({ page, demo }) => {
+test('a link to the orders works even if the guest logs in before being asked to', async ({ page, demo }) => {
   demo.delay('/configuration', 3000);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/orders-history');

@@ -166,7 +166,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
   test.describe(who, () => {
     test.use({ ...at, area: at === asking ? null : 101 });
 
-    test(`a link still leads to its screen (${address})`, async ({ page, demo }) => {
+    test(`a link opens its screen (URL: ${address})`, async ({ page, demo }) => {
       test.slow();
       demo.state.sessions.set('new', 504);
       const html = `<script>

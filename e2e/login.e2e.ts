@@ -44,7 +44,7 @@ test.describe('in a shop without a minimum order', () => {
     expect(cartSizes(demo, 501)).toEqual([2]);
   });
 
-  test('a club member who logs in gets to the checkout, although the page reloads', async ({ page, demo }) => {
+  test('a club member’s login reloads the page, and then continues to the checkout', async ({ page, demo }) => {
     await checkOutAsGuest(page);
     await logIn(page, 'maya');
     await expect(page).toHaveURL(/\/cart\/checkout/);
@@ -72,7 +72,7 @@ test.describe('in a shop without a minimum order', () => {
     test.use({ retailer: { facebookAppId: '1' } });
 
     // The response to this login lacks the loyalty card, so the app reloads when it has loaded the shopper's account.
-    test('a club member still gets to the checkout, although the page reloads', async ({ page, demo }) => {
+    test('a club member’s login with Facebook reloads the page and opens the checkout', async ({ page, demo }) => {
       await fakeShell(page);
       await page.addInitScript(() => {
         const session = { status: 'connected', authResponse: { accessToken: 'facebook of maya@greenbasket.example' } };
@@ -230,7 +230,7 @@ test('a wrong password shows an error, and after the third one a captcha appears
 test.describe('in a shop that belongs to a hub of several retailers', () => {
   test.use({ mobileData: { hubRetailer: { id: 9, domainName: 'hub.example', webSiteTitle: 'The hub' } } });
 
-  test('a new shopper who wants offers accepts the hub’s terms, and can join the club', async ({ page }) => {
+  test('a new shopper who agrees to receive offers also has to approve the hub’s terms', async ({ page }) => {
     await page.goto('/?loginOrRegister=2');
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'dana@greenbasket.example', password: 'abcdef1' };
     const fill = (name: string, text: string) => loginDialog(page).locator(`[name=${name}]`).fill(text);
@@ -395,7 +395,7 @@ test('"Log in" opens the login form even if the shopper has left an unfinished s
   await expect(loginDialog(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
 
-test('the screen that required a login opens after it, and is forgotten if the login is closed', async ({ page }) => {
+test('the screen that required the login opens after it, unless the shopper closes the login', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));
   await page.goto('/');
   await page.evaluate(() => localStorage.setItem('stateOnHold', 'app.recentPurchases'));

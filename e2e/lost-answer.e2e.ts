@@ -50,7 +50,7 @@ function collectReleases(page: Page): string[] {
   return all;
 }
 
-test('after a lost response, the order is confirmed, and newer products stay in the cart', async ({ page, demo }) => {
+test('if an order’s response is lost, products added after the order stay in the cart', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
@@ -129,7 +129,7 @@ for (const [where, reload] of [
   });
 }
 
-test('an order is confirmed even if the page reloads just when a search has found it', async ({ page, demo }) => {
+test('if the page reloads while the app searches for a lost order, the order is confirmed', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
@@ -210,7 +210,7 @@ test('if an order never reaches the back end, an alert says so, and the next try
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('after a refused order, the next try first shows that the total has changed', async ({ page, demo }) => {
+test('if the total changes after a refused order, the next try shows the new total first', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
   await placeOrderButton(page).click();
@@ -294,7 +294,7 @@ test.describe('in a shop that doesn’t store cards', () => {
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 
-  test('if an order doesn’t arrive, a message appears while the app sends it again', async ({ page, demo }) => {
+  test('if the request for an order fails, a message appears while the app repeats it', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();

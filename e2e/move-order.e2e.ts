@@ -72,7 +72,7 @@ test.describe('in a shop that doesn’t store cards, and has them verified by th
   });
 });
 
-test.describe('if the shopper has chosen another branch than that of the order', () => {
+test.describe('if an order belongs to another branch than the shopper has chosen', () => {
   test.use({ area: null });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -86,7 +86,7 @@ test.describe('if the shopper has chosen another branch than that of the order',
     );
   });
 
-  test('the order can move to another slot, although the app reloads for its branch', async ({ page, demo }) => {
+  test('the order can still be moved to another slot', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -257,7 +257,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
   });
 });
 
-test('closing the list of slots restores the shopper’s cart, even if it was loading slowly', async ({ page, demo }) => {
+test('after a shopper closes an order’s list of slots, their own cart is back', async ({ page, demo }) => {
   const slowly = async (route: Route) => {
     await new Promise(resolve => setTimeout(resolve, 8000));
     await route.continue();
@@ -384,7 +384,7 @@ test.describe('in a shop that asks for the CVV before it updates an order', () =
     await expect.poll(() => order.shippingTimeFrom).toContain('T18');
   });
 
-  test('returning to the cart instead of entering the CVV keeps the new slot and its fee', async ({ page, demo }) => {
+  test('after “Back to cart” in the CVV dialog, “Update Order” still uses the new slot', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();

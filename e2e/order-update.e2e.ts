@@ -200,10 +200,10 @@ test.describe('in a shop where changes to an order are paid at once', () => {
   });
 });
 
-test.describe('if an office pays on credit for changes to an order', () => {
+test.describe('if a shopper pays on credit for changes to an order', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('the update is confirmed even if the page reloads while the new credit is loading', async ({ page, demo }) => {
+  test('the updated order is confirmed even if the page reloads right after the update', async ({ page, demo }) => {
     await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
     const office = demo.state.shoppers.find(({ id }) => id === 501)!;
     Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 500 });
@@ -315,7 +315,7 @@ test.describe('if changes to an order are paid at once with an EBT card', () => 
     await expect(stamps).toBeChecked();
   });
 
-  test('selecting food stamps lowers the balance by the tax that they save', async ({ page }) => {
+  test('selecting food stamps lowers the sum to pay, because their purchases are tax-free', async ({ page }) => {
     const due = page.locator('step-frame > footer > p .price');
     const withTax = (await due.textContent())!;
     await page.getByRole('checkbox', { name: 'EBT SNAP' }).check();

@@ -115,7 +115,7 @@ test('an order is confirmed even if the page reloads right after the response', 
 });
 
 for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
-  test(`the confirmation shows “Retry” if the order can’t be loaded (${read} fails, too)`, async ({ page, demo }) => {
+  test(`“Retry” appears if a placed order can’t be loaded (also failing: ${read})`, async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
     const [aside, order] = [new RegExp(`/${read}\\?`), new RegExp(`/orders/${id}\\?`)];
@@ -370,7 +370,7 @@ test.describe('the recommendations before the checkout', () => {
 test.describe('after the return from a wallet', () => {
   test.use({ area: null, settings: { onOpenSiteAlertText: '<p>Happy holidays</p>' } });
 
-  test('the order appears once the payment is finished, even if the shop opens with an alert', async ({ page }) => {
+  test('the order is confirmed as soon as the wallet’s payment is finished', async ({ page }) => {
     const payment: ExternalCheckoutData = { request: {} };
     await page.route(/external-payment-data-cache/, route => route.fulfill({ json: payment }));
     await page.goto('/_bit-completed-checkout?externalPaymentKey=key&userId=501');

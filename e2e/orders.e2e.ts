@@ -107,7 +107,7 @@ test('a lost response to “Edit order” doesn’t mix the order with the shopp
   expect(cartContents(demo, own).join()).toContain('rice');
 });
 
-test('a double tap on “Edit order” begins only one edit, even if the order can’t be loaded', async ({ page, demo }) => {
+test('a double tap on “Edit order” sends only one request to edit the order', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   await page.goto('/');

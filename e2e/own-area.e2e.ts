@@ -23,7 +23,7 @@ test('a guest’s area is stored in their account after they log in and add a pr
   await expect.poll(() => shopper.areaId).toBe(106);
 });
 
-test('closing the area dialog keeps products in the cart that are no longer sold', async ({ page, demo }) => {
+test('closing the area dialog without a choice removes no products from the cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const question = await openAreaDialog(page);
   const [line] = [...demo.state.carts.values()][0].lines.values();

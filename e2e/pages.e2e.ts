@@ -105,7 +105,7 @@ test('the contact form fills in the shopper’s data, except in a field that has
   await expect(page.getByLabel('Email')).toHaveValue('');
 });
 
-test('a shopper who leaves the contact form while it is being sent stays on the next screen', async ({ page }) => {
+test('leaving the contact form while it is being sent goes back only one screen', async ({ page }) => {
   await page.goto('/about');
   await clickLink(page, '/retailer/contact-us');
   await page.getByLabel('Full name').fill('Dana Levi');

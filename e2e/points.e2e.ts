@@ -107,7 +107,7 @@ test.describe('if shoppers can pay with their loyalty points', () => {
     expect(maya.points).toBe(0);
   });
 
-  test('the summary shows the new total if “Next” is tapped while points are redeemed', async ({ page, demo }) => {
+  test('while points are being redeemed, “Next” waits, so that the summary is up to date', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     await openPaymentStep(page, demo, 504);

@@ -54,7 +54,7 @@ test('“Add to cart” adds a whole pack of a product that is sold by the pack'
   await expect.poll(() => cartContents(demo)).toEqual(['Butter croissant 8 units']);
 });
 
-test('“Add to cart” adds a whole case if it costs the same as a single unit', async ({ page, demo }) => {
+test('“Add to cart” adds a whole case if the case has the price of a single unit', async ({ page, demo }) => {
   const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Chocolate milk')!;
   branch.case = { price: branch.regularPrice!, items: 6 };
   await page.goto(address(demo, 'Chocolate milk'));
@@ -223,7 +223,7 @@ test('“Next product” opens the next product of the list, even if the list ha
   await expect(page.getByRole('button', { name: 'Next product' })).toBeEnabled();
 });
 
-test('a special’s badge in a dialog can be opened even if the list behind has the same badge', async ({ page }) => {
+test('a tap on a special’s badge explains it, even if the page has the same badge twice', async ({ page }) => {
   await page.goto('/categories/110/products');
   await page.locator('qv-product-tile a').first().click();
   const badge = page.locator('.similar qv-promotion').first();

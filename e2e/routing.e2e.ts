@@ -51,11 +51,12 @@ test('a guest who opens a shopping list is asked to log in, and the URL remember
   expect(JSON.parse(searchParams.get('loginDialogRetStateParams')!)).toEqual({ branchId: '1', listId: 7 });
 });
 
-test('a tapped link still opens if the page reloads at that moment for a new loyalty card', async ({ page, demo }) => {
+test('a tapped link still opens if the page reloads before the link’s screen has loaded', async ({ page, demo }) => {
   await logIn(page, demo);
   const readShopper = await holdRequests(page, /\/users\/501\?/);
   await page.goto('/');
   await page.locator('home-block').first().waitFor();
+  // When the app finds out about the new loyalty card, it reloads the page.
   demo.state.shoppers.find(({ id }) => id === 501)!.loyaltyClubCardId = '70110000501';
   await page.route(/\/specials-.*\.js$/, () => undefined, { times: 1 });
   await clickLink(page, '/specials');
@@ -152,13 +153,13 @@ test.describe('while the code of a screen is loading', () => {
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('a tap on a link to the visible screen cancels the loading, and later taps still work', async ({ page }) => {
+  test('a tap on a link to the current screen cancels the loading, and later taps still work', async ({ page }) => {
     await clickLink(page, '/terms-and-conditions');
     await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('"back" cancels the loading, and opens the screen before the visible one', async ({ page }) => {
+  test('"back" cancels the loading, and leaves the current screen for the previous one', async ({ page }) => {
     await page.goBack();
     await stays(page, '/', 'Strawberries');
     await page.goForward();
@@ -200,7 +201,7 @@ test.describe('while “back” is loading the code of the previous screen', () 
     await expect.poll(() => address(page.url())).toBe('/');
   });
 
-  test('a tap on a link to the visible screen cancels the “back”', async ({ page }) => {
+  test('a tap on a link to the current screen keeps that screen open', async ({ page }) => {
     await clickLink(page, '/');
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
   });

@@ -80,7 +80,7 @@ test('a logout is completed even if the page reloads before the back end respond
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('a logout in one tab also closes an order that is open in another tab', async ({ context, page, demo, inApp }) => {
+test('after a logout, another tab showing an order opens the home screen', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');

@@ -168,7 +168,7 @@ test.describe('if products on shopping lists can be ticked', () => {
     expect(cartContents(demo).join()).not.toContain('Eggs');
   });
 
-  test('a list isn’t added to the cart while a ticked product needs the shopper’s choice', async ({ page, demo }) => {
+  test('a list can’t be added to the cart if a ticked product’s options aren’t chosen', async ({ page, demo }) => {
     const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
     demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
     await page.goto('/shop-lists/1');

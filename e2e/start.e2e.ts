@@ -70,7 +70,7 @@ test('a link to a special opens its dialog only when the configuration is loaded
   await expect(page.getByRole('dialog').locator('[id^="product_line_"]').first()).toBeVisible({ timeout: 30_000 });
 });
 
-test('products are requested only once even if the app starts before the responses arrive', async ({ page, demo }) => {
+test('the home screen’s products are requested only once, even if responses are slow', async ({ page, demo }) => {
   demo.delay('/home-page-components', 2000);
   const asked = [/\/branches\/1\/products$/, /\/1\/specials$/].map(path => collectQueries(page, path));
   await page.goto('/');
@@ -91,11 +91,11 @@ test('the URL parameter “lang” sets the language', async ({ page }) => {
   expect(page.url()).toContain('lang=he');
 });
 
-test.describe('if shoppers have to accept or refuse cookies', () => {
+test.describe('if the shop asks for consent to cookies', () => {
   test.use({ retailer: { isCookieWallEnabled: true }, settings: { onOpenSiteAlertText: '<b>Open on Sunday</b>' } });
   const wall = (page: Page) => page.getByRole('dialog');
 
-  test('the cookie dialog opens before the retailer’s notice, and again after a refusal', async ({ page }) => {
+  test('the cookie dialog opens at each start until the shopper accepts cookies', async ({ page }) => {
     await page.goto('/');
     await expect(wall(page)).toContainText('We use cookies');
     await expect(notice(page)).toHaveCount(0);
@@ -200,7 +200,7 @@ test.describe('if the shop consists only of a landing page', () => {
 test.describe('if the shop is for registered shoppers only', () => {
   test.use({ retailer: { status: 1 }, settings: { onOpenSiteAlertText: 'News for shoppers' } });
 
-  test('guests have to log in on every screen, and don’t see the retailer’s notice', async ({ page }) => {
+  test('guests see the login dialog instead of the shop and the retailer’s notice', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
     await page.getByRole('dialog').getByLabel('Email').waitFor();
@@ -352,7 +352,7 @@ test.describe('in the phone app', () => {
   test.describe('if no area is chosen yet', () => {
     test.use({ area: null });
 
-    test('adding the first product opens the area dialog, even if the check for updates is slow', async ({ page }) => {
+    test('adding a product opens the area dialog, even if the check for app updates is slow', async ({ page }) => {
       await fakeShell(page);
       const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/categories/100/products');
@@ -361,7 +361,7 @@ test.describe('in the phone app', () => {
       await expect(page.getByRole('dialog').getByRole('heading')).toHaveText('Where shall we bring it?');
     });
 
-    test('the app doesn’t ask again for an area chosen during the check for updates', async ({ page, demo }) => {
+    test('the area dialog opens only once, even if the check for app updates is slow', async ({ page, demo }) => {
       await fakeShell(page);
       const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/');
@@ -384,7 +384,7 @@ test.describe('in the phone app', () => {
     });
   });
 
-  test('the shop still works if the check for updates fails', async ({ page, demo }) => {
+  test('the shop still works if the check for app updates fails', async ({ page, demo }) => {
     await fakeShell(page);
     demo.fail('/check-force-update', 500, { error: 'Later' });
     const checked = page.waitForResponse(/check-force-update/);

@@ -47,7 +47,7 @@ test('a dialog appears if a quantity exceeds the limit for heavy products', asyn
   await expect.poll(() => cartContents(demo)).toContain('Mineral water, six large bottles 8 units');
 });
 
-test('only one tile at a time shows “+” and “−”, and a product with options has “Open”', async ({ page, demo }) => {
+test('only one tile at a time shows “+” and “−” for changing the quantity', async ({ page, demo }) => {
   const withChoice = demo.state.products.find(({ productProperties }) => productProperties)!;
   withChoice.names[2].short = 'Milk of your choice';
   await page.goto('/search/milk');
@@ -82,7 +82,7 @@ test('a tile’s badge explains the special, and a tap elsewhere only closes the
   expect(cartContents(demo)).toEqual([]);
 });
 
-test('a product can be added as soon as it is in stock again, even if the cart is outdated', async ({ page, demo }) => {
+test('the quantity of a product can be raised as soon as it is in stock again', async ({ page, demo }) => {
   const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
   await shopWithRice(page, demo);
   branch.isOutOfStock = true;

@@ -86,7 +86,7 @@ test('a shopper who isn’t in the club yet has to join it during the login', as
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
-test('after a one-time code, a new shopper can register, unless the phone number is shared', async ({ page, demo }) => {
+test('after a one-time code, a new shopper can register with their phone number', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   // A number that is copied from the phone's contacts may contain invisible characters.
   await requestCode(page, '\u202a+1 (734) 555-0142\u202c');

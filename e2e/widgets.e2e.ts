@@ -234,7 +234,7 @@ test('a password is visible only while the eye button is held, and has to be typ
   await expect(eye).toHaveCount(0);
 });
 
-test('a swipe uncovers “Delete”, a tap shows a tag’s name, and Tab enters and leaves a panel', async ({ page }) => {
+test('a swipe over a row uncovers “Delete”, and a tap on a product tag shows its name', async ({ page }) => {
   await openWidgets(page);
   const row = page.getByText('Milk, 1 litre');
   const remove = page.getByRole('button', { name: 'Delete' });
@@ -285,7 +285,7 @@ test('long lists only draw the rows near the visible part', async ({ page }) => 
   expect(await products.evaluate(each => each.scrollHeight)).toBe(height);
 });
 
-test('barcodes are drawn, broken pictures are replaced, and scrolling out of view is noticed', async ({ page }) => {
+test('a barcode is drawn as a picture, and a missing picture is replaced', async ({ page }) => {
   await openWidgets(page);
   const barcode = page.getByAltText('7290000066318');
   await expect(barcode).toHaveJSProperty('complete', true);
@@ -310,7 +310,7 @@ test('a button below a long text stays on the screen until the shopper scrolls t
   await expect(product).not.toHaveClass(/sticky-actions/);
 });
 
-test('the outline of an area can be found by its city, drawn on the map, and deleted', async ({ page }) => {
+test('an outline on the map can be added by city name, drawn by hand, and deleted', async ({ page }) => {
   const ring = [
     [34.98, 31.99],
     [35.02, 31.99],

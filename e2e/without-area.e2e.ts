@@ -29,7 +29,7 @@ test.describe('a visitor without an area', () => {
     await expect(page.locator('#my-cart')).toContainText('1');
   });
 
-  test('loses only the product that was added last when closing the area dialog', async ({ page, demo }) => {
+  test('can’t add a product without choosing an area, but keeps the earlier ones', async ({ page, demo }) => {
     delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
     await shopWithRice(page, demo);
     await page.goto('/categories/100/products');
@@ -50,7 +50,7 @@ test.describe('a visitor without an area', () => {
     ['its “Close” button', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
     ['a tap outside', (page: Page) => page.mouse.click(200, 20)],
   ] as const) {
-    test(`keeps the found area and the added product after closing the dialog with ${way}`, async ({ page, demo }) => {
+    test(`keeps the added product after entering an area and closing the dialog (${way})`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
       await page.getByRole('button', { name: /^Add/ }).first().click();
       await type(page.locator('#area'), 'Tel Aviv', 40);
@@ -64,7 +64,7 @@ test.describe('a visitor without an area', () => {
     });
   }
 
-  test.describe('with a mouse', () => {
+  test.describe('on a computer', () => {
     test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
 
     test('can type the area at once, and the field doesn’t move when its list opens', async ({ page }) => {
@@ -87,7 +87,7 @@ test.describe('a visitor without an area', () => {
       await expect(field).toHaveCount(0);
     });
 
-    test('can type at once in the dialog for changing the area, and after “Back” there', async ({ page }) => {
+    test('can type another area right after “Back” in the area dialog', async ({ page }) => {
       const dialog = await openAreaDialog(page);
       await expect(page.locator('#area')).toBeFocused();
       await page.locator('#area').fill('Nesher');
@@ -158,7 +158,7 @@ test.describe('a visitor without an area', () => {
   test.describe('in a shop of several retailers, with a link to a branch', () => {
     test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
 
-    test('isn’t asked for the area again after a reload', async ({ page }) => {
+    test('chooses an area, and isn’t asked again after a reload', async ({ page }) => {
       await page.goto('/?branchId=2');
       const dialog = page.locator('qv-dialog-container');
       await page.locator('#area').fill('Haifa');
