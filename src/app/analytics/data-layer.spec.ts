@@ -228,7 +228,7 @@ describe('the analytics data of an order', () => {
     for (const name of ['_ga', '_ga_123']) document.cookie = `${name}=; max-age=0`;
   });
 
-  it('contains the ids from the cookies of the analytics tag', async () => {
+  it('contains the visitor and session ids from the analytics cookies', async () => {
     document.cookie = '_ga=GA1.1.11.22';
     document.cookie = '_ga_123=GS1.1.s33$o1';
     const { layer } = await start();
@@ -237,7 +237,7 @@ describe('the analytics data of an order', () => {
     expect(found).toMatchObject({ ga_err: undefined, ga_warn: undefined });
   });
 
-  it('contains warnings instead of ids if analytics doesn’t return the ids within half a second', async () => {
+  it('lists the missing visitor and session ids if analytics doesn’t return them in time', async () => {
     const { layer } = await start();
     await settled();
     vi.useFakeTimers();

@@ -75,7 +75,7 @@ describe('searching areas by name', () => {
     expect(found.areas.map(({ id }) => id)).toEqual(ids);
   });
 
-  it('offers the shoppers of an organisation only the areas of its own branches', async () => {
+  it('offers the shoppers of an organisation only areas of branches that it may use', async () => {
     const found = await service([town], [2, 3]).getAreas();
     expect(found.map(({ id }) => id)).toEqual([30]);
   });
@@ -115,12 +115,12 @@ describe('choosing an area', () => {
     ['never if there is only one branch', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
     ['at the start if there are two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
     [
-      'with the first product if chooseAreaOnEnterSite is false',
+      'with the first product if the settings say so',
       [retailer(1, two, setting({ chooseAreaOnEnterSite: false }))],
       CHOOSE_AREA_EVENT.CART_ACTIVITY,
     ],
     [
-      'at the start if chooseAreaOnEnterSite is true',
+      'at the start if the settings say so, even with one branch',
       [retailer(1, [one], setting({ chooseAreaOnEnterSite: true }))],
       CHOOSE_AREA_EVENT.ENTER_SITE,
     ],
@@ -146,9 +146,9 @@ describe('choosing an area', () => {
 });
 
 it.each([
-  ['city in the location', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['location without the city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['no location, only the name', {}, 'branch 1'],
+  ['city already in the street', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['city not in the street', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['no address: only the name', {}, 'branch 1'],
 ])('describes a branch by its name, street and city (%s)', async (_, more, text) => {
   const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
   expect(areas.getAreaAddressText((await areas.getAreas())[0])).toBe(text);
@@ -171,7 +171,7 @@ it('uses the sublocality of an address as its city, if there is one', () => {
   expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
 });
 
-it('requests the slot types of an area once, and only if the retailer has isDeliveryWithinDaysByTag', async () => {
+it('requests only once whether an area’s only type of delivery is “delivery within days”', async () => {
   request.mockResolvedValue({ areas: [{ id: 10, deliveryTimeTypes: [3] }] });
   const areas = service([retailer(1, [branch(1, [area(10)])], { isDeliveryWithinDaysByTag: true }), retailer(2, [])]);
   expect(await areas.isAreaDeliveryWithinDaysOnly(10, 1)).toBe(true);

@@ -50,7 +50,7 @@ it.each([
   expect(filters()).toEqual(isExpress ? [1088] : before);
 });
 
-it('starting in express mode moves the shopper to the express area if it is known already', () => {
+it('if the app starts in express mode, it selects the branch’s express area', () => {
   const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
   delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
@@ -67,7 +67,7 @@ it('in a branch that a link has opened, the chosen delivery mode isn’t stored'
   expect(delivery.mode).toBeUndefined();
 });
 
-it('a link to a branch without express delivery keeps the shopper’s stored mode and filters', () => {
+it('a link to a branch without express delivery doesn’t change the stored delivery mode', () => {
   const { delivery, filters } = setUp({ mode: '2', tags: '1088', isLinked: true });
   delivery.applyFoundAreas({ scheduled, express: null, isExpressSupported: false });
   expect([delivery.isExpress, TestBed.inject(PermanentFilters).productTags]).toEqual([false, []]);
@@ -75,7 +75,7 @@ it('a link to a branch without express delivery keeps the shopper’s stored mod
   expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
 });
 
-it('after choosing a delivery mode, the shopper moves to its area as soon as it is found', () => {
+it('choosing a delivery mode selects the matching area as soon as the app has found it', () => {
   const { delivery, areas } = setUp({ mode: '2' });
   delivery.setModeAndArea(1);
   expect(areas()).toEqual([]);
@@ -84,7 +84,7 @@ it('after choosing a delivery mode, the shopper moves to its area as soon as it 
   expect(areas()).toEqual([10]);
 });
 
-it('doesn’t move a shopper who has switched back to scheduled delivery to an express area that is found late', () => {
+it('doesn’t select the express area if the shopper has meanwhile returned to scheduled delivery', () => {
   const { delivery, areas } = setUp({ mode: '1' });
   delivery.setModeAndArea(2);
   delivery.setMode(1);
@@ -92,7 +92,7 @@ it('doesn’t move a shopper who has switched back to scheduled delivery to an e
   expect(areas()).toEqual([]);
 });
 
-it('after express delivery, the shopper returns to the area or pickup point where they were before', () => {
+it('after express delivery, finds the shopper’s previous area or pickup point again', () => {
   const { delivery } = setUp({ mode: '1' });
   localStorage.setItem('zentaroBranchAreaId', '10');
   const answers = [1, 2].map(type => {

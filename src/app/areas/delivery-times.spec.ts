@@ -81,15 +81,15 @@ describe('requesting slots', () => {
 
   const address = { city: 'Haifa' };
   it.each([
-    ['delivery and express slots', DELIVERY, { address }, { deliveryTypeId: [1, 5], address, languageId: 2 }],
-    ['pickup slots, without an address', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
+    ['delivery: also express slots', DELIVERY, { address }, { deliveryTypeId: [1, 5], address, languageId: 2 }],
+    ['pickup: only pickup slots', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
     [
-      'only delivery within days if all products need it',
+      'products that take days: only “delivery within days”',
       DELIVERY,
       { isDeliveryWithinDaysByTag: true },
       { deliveryTimeTypeId: 3 },
     ],
-  ])('requests slots that fit the delivery type and the cart (%s)', async (_, type, query, sent) => {
+  ])('the requested slots depend on the delivery type and the cart (%s)', async (_, type, query, sent) => {
     cart.total = { crossProductTagTypes: { 4: 4 } };
     request.mockResolvedValue(answer);
     await times.getTimes(type, query);
@@ -161,9 +161,9 @@ describe('express delivery', () => {
 
   it.each([
     ['during the slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
-    ['after the slot', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
+    ['after the slot: not available', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
     [
-      'not if the slot is full',
+      'full slot: not available',
       express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z', { isFull: true }),
       undefined,
       'false',

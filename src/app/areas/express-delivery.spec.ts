@@ -98,7 +98,7 @@ describe('express delivery in the slot picker', () => {
     expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
   });
 
-  it('is offered, but not preselected, if only the area of the delivery address has it', () => {
+  it('is offered, but not preselected, to a shopper in scheduled mode', () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'false');
     const { express } = create();
@@ -108,7 +108,7 @@ describe('express delivery in the slot picker', () => {
     vi.useRealTimers();
   });
 
-  it('ends when the shopper chooses a delivery day, and moves them to the area for scheduled delivery', async () => {
+  it('is replaced by scheduled delivery when the shopper chooses a delivery day', async () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     const { express, setBranchArea } = create();
     const offer = express.findOffer([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;

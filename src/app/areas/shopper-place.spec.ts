@@ -11,8 +11,8 @@ afterEach(() => localStorage.clear());
 
 it.each([
   ['chosen by the shopper', true],
-  ['a default', false],
-])('returning from another branch also restores whether the shopper chose the area (%s)', async (_, isChosen) => {
+  ['selected by default', false],
+])('after a visit to another branch, the area still counts as chosen or default (%s)', async (_, isChosen) => {
   const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
   const go = (branch: Branch) => {
     chosen.setBranch(branch);

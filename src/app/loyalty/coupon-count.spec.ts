@@ -6,7 +6,7 @@ import { ShopperCoupons } from './shopper-coupons';
 
 afterEach(() => void vi.useRealTimers());
 
-it.each(['already loaded', 'still loading'])('a login removes the last shopper’s coupons that are %s', async when => {
+it.each(['already loaded', 'still loading'])('a login removes the previous shopper’s coupons (%s)', async when => {
   const { config, logIn, request, session } = createGuestSession();
   config['waitForInit'] = () => Promise.resolve();
   await logIn();

@@ -59,7 +59,7 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
   return { loyalty: TestBed.inject(Loyalty), request, go, isAtOrGoingTo, arrivals, getUserSettings };
 }
 
-it('finds drivers by their type and clubs by their id, even if these numbers overlap', () => {
+it('doesn’t confuse the ids of loyalty clubs, memberships and providers', () => {
   const { loyalty } = start();
   expect(loyalty.getLoyaltyDriver(17)).toBe(drivers[0]);
   expect(loyalty.getLoyaltyDriver(1)).toBeUndefined();
@@ -87,10 +87,10 @@ it.each([
 });
 
 it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettings, asked: boolean]>([
-  ['sent if the first club’s provider needs it', {}, member, true],
+  ['sent if the retailer’s club provider requires it', {}, member, true],
   ['not sent for a shopper without a membership', {}, { loyaltyClubs: [] }, false],
   [
-    'not sent if the first club’s provider doesn’t need it',
+    'not sent if the retailer’s club provider doesn’t require it',
     { loyaltyClubDrivers: [drivers[1], drivers[0]] },
     member,
     false,
@@ -116,7 +116,7 @@ it.each([
   expect(getUserSettings).toHaveBeenCalledTimes(readings);
 });
 
-it('opens the club after the payment if a membership has ended while the shopper was paying', async () => {
+it('if a membership ends during a payment, opens the club’s screen only after the payment', async () => {
   const before = start();
   before.request.mockResolvedValue({ isDeleted: true });
   before.isAtOrGoingTo.mockReturnValue(true);

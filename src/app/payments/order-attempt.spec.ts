@@ -107,7 +107,7 @@ const free = 'release held';
 it.each<[string, Answer[], number[], number, string[]]>([
   ['shows the order if it has arrived', [7], [7], 0, []],
   ['shows the order if it arrives while the page looks for it', ['none', 'lost', 7], [7], 0, []],
-  ['shows an alert and releases the payment if there is no order', [], [], 1, [free]],
+  ['shows an alert and cancels the payment if there is no order', [], [], 1, [free]],
   ['keeps looking while the back end can’t be reached', Array(20).fill('lost'), [], 0, []],
 ])('if an order got no response, the reloaded page %s', async (_, answers, found, alerts, released) => {
   await leaveWhileSending();
@@ -132,12 +132,12 @@ it.each<[string, typeof latest, number[], boolean]>([
 });
 
 it.each<[string, number, number[], string[], OrderStatus?]>([
-  ['shows the order if it is confirmed now', 118, [4], []],
-  ['releases the payment if the order still waits for it', 117, [], [free]],
-  ['releases the payment if the order still has its old status', 118, [], [free], 118],
-  ['releases the payment if the order was cancelled', 4, [], [free]],
-  ['releases the payment if the order doesn’t exist any more', 0, [], [free]],
-])('if approving a store’s change got no response, the page %s', async (_, status, found, requests, before = 117) => {
+  ['shows an order whose approval has arrived', 118, [4], []],
+  ['cancels the payment of an order that still waits for approval', 117, [], [free]],
+  ['cancels the payment of an order whose status hasn’t changed', 118, [], [free], 118],
+  ['cancels the payment of a cancelled order', 4, [], [free]],
+  ['cancels the payment of an order that no longer exists', 0, [], [free]],
+])('if approving a changed order got no response, the page %s', async (_, status, found, requests, before = 117) => {
   await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
   statusId = status;
   await look();
@@ -162,10 +162,10 @@ it.each<[string, number, number, OrderStatus?]>([
 });
 
 it.each<[string, Answer[], string, string[]]>([
-  ['reports success if the order has changed', [4], 'placed', []],
-  ['reports the failure and releases the payment if the order hasn’t changed', ['none'], 'refused', [free]],
-  ['reports an unknown result if the first search for the order gets no response', ['lost', 4], 'unknown', []],
-])('if changing an order fails with status 500, %s', async (_, answers, is, released) => {
+  ['reports success if the back end has changed the order nevertheless', [4], 'placed', []],
+  ['reports the failure and cancels the payment if the order hasn’t changed', ['none'], 'refused', [free]],
+  ['reports an unknown result if the search for the order gets no response', ['lost', 4], 'unknown', []],
+])('after a failed request to change an order, %s', async (_, answers, is, released) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
   const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
   orders = [...answers];
@@ -195,7 +195,7 @@ it('doesn’t send the change of an order if another device has ended the edit',
 it.each<[Answer, number]>([
   ['lost', 2],
   ['refused', 1],
-])('repeats the request to release a payment only if it got no response (%s: %i times)', async (answer, times) => {
+])('resends a request to cancel a payment only if it got no response (request %s)', async (answer, times) => {
   await leaveWhileSending();
   releases = [answer];
   await look(120_000);

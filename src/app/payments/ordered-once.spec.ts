@@ -98,7 +98,7 @@ class Shop {
  */
 const seeds = Array.from({ length: 200 }, (_, i) => i * 7919 + 1);
 
-it.each(seeds)('orders and charges each cart once despite outages, and tells the shopper (seed %i)', async seed => {
+it.each(seeds)('orders and charges each cart exactly once, even during outages (seed %i)', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
   const random = seededRandom(seed);

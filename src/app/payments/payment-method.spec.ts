@@ -3,7 +3,7 @@ import { EnLanguage, HeLanguage } from '../translations/languages';
 import { PAYMENT_METHODS } from './methods';
 import { paymentMethod } from './payment-method';
 
-it('returns the retailer’s own name for a gift card, or else the app’s name', () => {
+it('uses the name that the retailer’s settings contain for a gift card, if there is one', () => {
   const settings = { giftCardNamesSettings: { 18: { 1: 'מתנה' } } };
   const use = (language: typeof EnLanguage) =>
     setDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });

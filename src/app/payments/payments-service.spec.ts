@@ -125,7 +125,7 @@ it('the URL of the page for a new card contains the branch and the address', asy
   );
 });
 
-describe('a page in a frame', () => {
+describe('a payment page in a frame', () => {
   it('closes with the first result that the page sends, and ignores messages from other sites', async () => {
     const { payments, alert } = setUp({ retailer: WINDOW });
     const end = watch(payments.addEBTCard());
@@ -175,7 +175,7 @@ describe('a page in a frame', () => {
   });
 });
 
-describe('a page in a window', () => {
+describe('a payment page in a new window', () => {
   const popup = () => ({
     closed: false,
     close: vi.fn(),
@@ -238,7 +238,7 @@ describe('a page in a window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it('opens right after the tap, and closes if the request for its URL fails', async () => {
+  it('the window opens right after the tap, before the page’s URL is known', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     let answer!: (url: string) => void;
@@ -268,7 +268,7 @@ describe('a page in a window', () => {
     expect(late.error).toEqual({ statusCode: 503 });
   });
 
-  it('closes while it is still empty if the shop shows a dialog', () => {
+  it('the window closes if the shop shows a dialog before the page has loaded', () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     setUp();

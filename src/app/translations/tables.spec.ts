@@ -45,7 +45,7 @@ it('placeholders have the same spelling and letter case in all languages', () =>
   }
 });
 
-it('each language has only its own plural forms, with the same placeholders as in the text', () => {
+it('the translations contain only plural forms that exist in their language', () => {
   for (const { culture, plurals = {}, translations } of languages) {
     const { pluralCategories } = new Intl.PluralRules(culture).resolvedOptions();
     for (const [key, forms] of Object.entries(plurals)) {

@@ -30,11 +30,11 @@ const crate = milk({ case: { price: 20, items: 6 }, salePrice: 3 });
 
 describe('the newer analytics format', () => {
   it.each<[string, EventName, Product[], object, number?]>([
-    ['a product at its regular price', 'productDetail', [milk()], { price: 4, quantity: 1, index: 3 }, 4],
-    ['a reduced product', 'productDetail', [milk({ salePrice: 3 })], { price: 4, discount: 1 }, 3],
+    ['a product that isn’t on sale', 'productDetail', [milk()], { price: 4, quantity: 1, index: 3 }, 4],
+    ['a product on sale', 'productDetail', [milk({ salePrice: 3 })], { price: 4, discount: 1 }, 3],
     ['a product after a tap on “−” in the cart', 'removeFromCart', inCart(milk(), 2, 3), { price: 4, quantity: 1 }, 4],
     ['a product that is removed from the cart', 'removeFromCart', inCart(milk(), 0, 1), { price: 4, quantity: 1 }, 4],
-    ['three more pieces that are added to the cart', 'addToCart', inCart(milk(), 5, 2), { price: 4, quantity: 3 }, 12],
+    ['a product of which three more are added', 'addToCart', inCart(milk(), 5, 2), { price: 4, quantity: 3 }, 12],
     ['a product at the checkout', 'checkout', inCart(milk(), 5, 5), { price: 4, quantity: 5, index: 0 }, 20],
     [
       'a weighed product at the checkout',
@@ -261,7 +261,7 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
 ];
 
 it.each(events)(
-  'converts to the older and the newer analytics format: %s',
+  'converts an event to the older and the newer analytics format: %s',
   (_name, event, payload, inOlder, inNewer, changed) => {
     const before = structuredClone(payload);
     expect(build(Ga3, event, payload, changed)).toEqual(inOlder);

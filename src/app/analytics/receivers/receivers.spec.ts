@@ -209,7 +209,7 @@ it('writes a description of each screen into the page’s `digitalData`', async 
   globalThis.digitalData = undefined;
 });
 
-it('reports an order’s products to the page’s older analytics tag in batches', async () => {
+it('reports the products of a large order to Google Analytics in batches', async () => {
   const ga = (globalThis.ga = vi.fn());
   const getLocals = () => ({ currencySymbol: '₪', userId: 5 });
   const { events } = await start({ providers: [{ provide: GET_PAGE_TAG_LOCALS, useValue: getLocals }] });

@@ -27,30 +27,30 @@ async function open({ address = {}, stored, isAccount, ...setup }: Setup = {}) {
 const lookup = { autocompleteAddressField: true, activeZipProvider: { name: 'Get Address' } };
 
 it.each<[string, Setup, string]>([
-  ['areas found by city', { retailer: { deliveryAreaMethod: CITY } }, 'city street houseNumber entrance comments'],
+  ['delivery areas by city', { retailer: { deliveryAreaMethod: CITY } }, 'city street houseNumber entrance comments'],
   [
-    'areas found by city, with floors and a zip code lookup',
+    'delivery areas by city, with floors and a zip code lookup',
     { retailer: { deliveryAreaMethod: CITY, enableFloorApartment: true }, settings: lookup },
     'zipLookup city street houseNumber entrance floor apartment comments',
   ],
-  ['areas found on a map', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'city zipCode address comments'],
+  ['delivery areas on a map', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'city zipCode address comments'],
   [
-    'areas found on a map, with a zip code lookup, even if the retailer has its own form',
+    'zip code lookup, which replaces the retailer’s own form',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isEnabled: true },
     'zipLookup city address comments',
   ],
-  ['a retailer’s own form', { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true }, 'city address zipCode'],
+  ['retailer’s own form', { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true }, 'city address zipCode'],
   [
-    'a retailer’s own form that starts with the zip code',
+    'retailer’s own form, starting with the zip code',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, mode: FILTER_ADDRESS_MODE.ZIP_CODE },
     'zipCode address city',
   ],
   [
-    'the account, at a retailer with a zip code lookup',
+    'form in the account, with a zip code lookup',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isAccount: true },
     'zipLookup country city address comments',
   ],
-])('shows the address fields that the retailer’s settings require (%s)', async (_, setup, fields) => {
+])('the retailer’s settings determine the fields of the address form (%s)', async (_, setup, fields) => {
   expect((await open(setup)).form.fields.join(' ')).toBe(fields);
 });
 
@@ -101,10 +101,10 @@ it.each<[string, Setup, FieldKey | undefined]>([
 });
 
 it.each([
-  ['not if it finds some', true, async () => ({ results: [{ street: 'Herzl' }] })],
-  ['no result', false, async () => ({ results: [] })],
-  ['a failed request', false, () => Promise.reject({ statusCode: 502 })],
-])('the shopper can type the address if the zip code lookup finds none (%s)', async (_, isClosed, answer) => {
+  ['address found: they stay disabled', true, async () => ({ results: [{ street: 'Herzl' }] })],
+  ['no address found', false, async () => ({ results: [] })],
+  ['failed request', false, () => Promise.reject({ statusCode: 502 })],
+])('enables the address fields only if the zip code lookup finds no address (%s)', async (_, isClosed, answer) => {
   const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
   expect(form.isDisabled('city')).toBe(true);
   address.zipCode = '8800000';
@@ -113,7 +113,7 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
-it('keeps the street and house number of an address that was found by its zip code', async () => {
+it('an address that was chosen by zip code is saved with its street and house number', async () => {
   const home = { city: 'Haifa', text1: '5 Herzl', street: 'Herzl', houseNumber: '5', lat: 1, lng: 2 };
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS };
   const { form, address, design } = await open({ retailer, settings: lookup, address: { ...home }, stored: home });
@@ -126,9 +126,9 @@ it('keeps the street and house number of an address that was found by its zip co
 });
 
 it.each([
-  ['not if the number is unchanged', 5, { zipCode: '331', floor: 2, apartment: '5' }],
+  ['same number: the floor stays', 5, { zipCode: '331', floor: 2, apartment: '5' }],
   ['new number', 7, { zipCode: '', floor: null, apartment: '' }],
-])('a new house number clears the hidden floor and apartment (%s)', async (_, houseNumber, hidden) => {
+])('a new house number clears the floor if the form has no field for it (%s)', async (_, houseNumber, hidden) => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', floor: 2, apartment: '5' };
   const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
   address.houseNumber = houseNumber;
@@ -158,7 +158,7 @@ it('removes a stored city that is no longer in the back end’s list', async () 
 
 it.each([
   ['city chosen from the list', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
-  ['not if the city was edited after the choice', 'חי', { street: 'הרצל' }],
+  ['city edited after the choice: the street stays as it was', 'חי', { street: 'הרצל' }],
 ])('shows a stored city and street in the shopper’s new language (%s)', async (_, city, named) => {
   const address = { city, street: 'הרצל', listedCity: { id: 1, name: 'חיפה' } };
   await open({ retailer: { deliveryAreaMethod: CITY }, address });
@@ -189,7 +189,7 @@ it('the address line always matches the fields for street and house number', asy
   expect(address).toMatchObject({ street: '', houseNumber: '', text1: '' });
 });
 
-describe('if the maps service checks addresses', () => {
+describe('address form with the maps service', () => {
   const map = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: VERIFIED };
   const home = { city: 'Haifa', text1: 'Herzl 5', zipCode: '331', externalPlaceId: 'home', lat: 1, lng: 2 };
 
@@ -287,7 +287,7 @@ describe('if the maps service checks addresses', () => {
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
   });
 
-  it('a new city clears the address if addresses are suggested by city', async () => {
+  it('a new city clears the address line if the form suggests only addresses in that city', async () => {
     const address: FormAddress = { ...home };
     const { place } = await open({ ...map, isEnabled: true, mode: FILTER_ADDRESS_MODE.CITY, address });
     address.city = 'Eilat';

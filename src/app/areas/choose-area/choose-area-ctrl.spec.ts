@@ -34,9 +34,9 @@ function create(names: () => Promise<{ names: string[] }> = async () => ({ names
 }
 
 it.each([
-  ['no names', []],
-  ['one name', ['Tel Aviv']],
-  ['several names', ['Tel Aviv', 'Tel Mond']],
+  ['no area found', []],
+  ['one area found', ['Tel Aviv']],
+  ['several areas found', ['Tel Aviv', 'Tel Mond']],
 ])('a late search result doesn’t replace what the shopper has typed since (%s)', async (_, names) => {
   let tell!: (answer: { names: string[] }) => void;
   const { areas, ctrl } = create(() => new Promise(resolve => (tell = resolve)));
@@ -63,7 +63,7 @@ it('searches only once for a suggested name that has no area', async () => {
 
 it.each([
   ['successful change', async () => false, 1],
-  ['failed change, nothing removed', () => Promise.reject(new Error('An outage')), 0],
+  ['failed change: nothing removed', () => Promise.reject(new Error('An outage')), 0],
 ])('after a change to express delivery, removes products that it doesn’t accept (%s)', async (_name, take, times) => {
   const { ctrl } = create();
   const removeLines = vi.fn(async () => ({}));
@@ -80,7 +80,7 @@ it.each([
   expect(removeLines).toHaveBeenCalledTimes(times);
 });
 
-it('suggests longer names for an unknown town before it says that the town isn’t served', async () => {
+it('if no town has the typed name, suggests towns whose names contain it', async () => {
   const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
   ctrl.area = 'Tira';
   await ctrl.searchTypedArea(true);

@@ -10,7 +10,7 @@ it('lists each found branch once, sorted by id', () => {
   expect(found.scheduled.get(3)?.id).toBe(3);
 });
 
-it('offers express delivery only if a slot is open now and no slot is full', () => {
+it('offers express delivery only during a slot that isn’t full', () => {
   const at = (hour: number) => `2026-03-06T${String(hour).padStart(2, '0')}:00:00Z`;
   const slot = (from: number, to: number, isFull = false) => ({ newFrom: at(from), newTo: at(to), isFull });
   const noon = new Date('2026-03-06T12:00:00').getTime();

@@ -32,15 +32,15 @@ function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express
 }
 
 it.each([
-  ['some are free', ['', 'ab', 'cDE', 'F'], '2 D'],
-  ['none is free, only selects the last day', ['', 'a', ''], '2 '],
-])('selects the first free slot at the start (%s)', async (_name, days, expected) => {
+  ['after days without one', ['', 'ab', 'cDE', 'F'], '2 D'],
+  ['none is free: only the last day', ['', 'a', ''], '2 '],
+])('preselects the first free slot (%s)', async (_name, days, expected) => {
   const { chosen, shown } = show({ days: days.map(day) });
   await shown;
   expect(chosen()).toBe(expected);
 });
 
-it('keeps the chosen slot when days are added, and selects another one when the days are replaced', async () => {
+it('keeps the chosen slot when more days are added to the list', async () => {
   const days = [day('AB'), day('CD', 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], slot: days[1].times[1] });
   await shown;
@@ -54,7 +54,7 @@ it('keeps the chosen slot when days are added, and selects another one when the 
   expect(chosen()).toBe('1 Y');
 });
 
-it('replaces a chosen slot that is no longer free', async () => {
+it('selects the day’s first free slot if the chosen slot is no longer free', async () => {
   const days = [day('aBC')];
   const { chosen, shown } = show({ days, day: days[0], slot: days[0].times[0] });
   await shown;
@@ -62,9 +62,9 @@ it('replaces a chosen slot that is no longer free', async () => {
 });
 
 it.each([
-  ['the chosen day', 'CD', '1 '],
-  ['another day, because the chosen one is full', 'cd', '0 '],
-])('selects a day, but no slot, if the shopper has to choose (%s)', async (_name, slots, expected) => {
+  ['day that was chosen before', 'CD', '1 '],
+  ['another day, because that one is full', 'cd', '0 '],
+])('preselects only a day if the shopper has to choose the slot themselves (%s)', async (_name, slots, expected) => {
   const days = [day('AB'), day(slots, 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], isAsking: true });
   await shown;

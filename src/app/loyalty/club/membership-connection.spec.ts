@@ -70,7 +70,7 @@ const withOrder: LoyaltyDriver = {
 };
 const registerData = { FirstName: 'Dana', branchId: 2, retailerLoyaltyClubDriverId: 11 };
 
-it('puts a membership that is sold as a product into the cart, and opens the home screen', async () => {
+it('adds a membership to the cart if the retailer sells it as a product', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
   await connection.register(withOrder, { FirstName: 'Dana' }, true);
   expect(log).toEqual([
@@ -86,7 +86,7 @@ it('puts a membership that is sold as a product into the cart, and opens the hom
   ]);
 });
 
-it('adds no membership to the cart if the back end has no default club', async () => {
+it('shows an alert if the back end finds no club that the shopper can join', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [] } });
   await expect(connection.register(withOrder, {}, true)).rejects.toThrow();
   expect(log).toEqual(['GET loyalty', 'says No default loyalty club found']);

@@ -16,7 +16,7 @@ const legal = (link: string) => ({ type: 10, isActive: true, content: { link } }
 const loyaltyPageDesign = { 0: [legal('first'), legal('second')], 7: [legal('of members')] };
 
 it.each([
-  ['shows non-members all legal texts of their version of the page', {}, ['first', 'second']],
+  ['shows all its legal texts to shoppers who aren’t members', {}, ['first', 'second']],
   [
     'shows members the same legal text as non-members',
     { id: 5, loyaltyClubs: [{ loyaltyClubDriverId: 4, loyaltyClubId: 7 }] },

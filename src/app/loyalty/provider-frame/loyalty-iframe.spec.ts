@@ -39,7 +39,7 @@ it('sends the shopper’s data only to the club’s own page', async () => {
   expect(postMessage.mock.calls).toEqual([[data, 'https://club.example']]);
 });
 
-it('closes only when the shopper’s account confirms the registration', async () => {
+it('the registration dialog closes only when the shopper has become a member', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const { fixture, say, cancel, getUserSettings } = start();
   await say({ isSuccess: true });

@@ -73,7 +73,7 @@ function open({
   return { element, press, type, isOffered, answer, amounts, names, hide, getGiftCardBalance };
 }
 
-it('a gift card can’t pay more than what other gift cards leave to pay', async () => {
+it('a second gift card can pay at most the amount that is still due', async () => {
   const { press, type, isOffered, element, amounts } = open();
   await press('BUYME');
   await type('[name=number]', '1080');
@@ -92,7 +92,7 @@ it('a gift card can’t pay more than what other gift cards leave to pay', async
   expect(amounts()).toEqual({ 24: 90, 34: 10 });
 });
 
-it('requests a gift card’s balance, and suggests an amount that loyalty points don’t already pay', async () => {
+it('if loyalty points pay a part of the order, suggests the rest as the gift card’s amount', async () => {
   const { press, type, getGiftCardBalance, element } = open({ usedCashback: 30 });
   await press('Nofshonit');
   await type('[name=number]', '12a');
@@ -135,7 +135,7 @@ it('the shopper can check a second gift card before the response for the first o
 
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
-it('hides “Continue to checkout” until the shopper redeems a checked gift card or closes its section', async () => {
+it('hides “Continue to checkout” while a gift card is waiting to be redeemed', async () => {
   const { press, type, isOffered } = open({ redeemed: buyMe });
   const canGoOn = () => isOffered('Continue to checkout');
   await press('Yours Club');
@@ -177,7 +177,7 @@ it.each([
   [69, 69, false],
   [70, 70, true],
   [71, 73, true],
-])('shortens legal texts of more than 70 characters (%i become %i, can be expanded: %s)', (length, shown, isLong) => {
+])('shortens a legal text only if it has more than 70 characters (%i characters)', (length, shown, isLong) => {
   expect([shortenLegalText('x'.repeat(length)).short.length, shortenLegalText('x'.repeat(length)).isLong]).toEqual([
     shown,
     isLong,

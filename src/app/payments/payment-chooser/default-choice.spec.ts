@@ -12,15 +12,15 @@ const preferred = card(2, { isDefault: true });
 const club = card(3, { isLoyalty: true, isActive: false });
 
 it.each([
-  ['the card chosen before', [active, preferred, club], active, active],
+  ['the card that the shopper chose earlier in this checkout', [active, preferred, club], active, active],
   ['the club’s card, even if it isn’t active', [active, preferred, club], undefined, club],
   [
-    'the club’s card if the card chosen before isn’t active',
+    'the club’s card if the card chosen earlier isn’t active',
     [card(1, { isActive: false }), preferred, club],
     active,
     club,
   ],
-  ['the default card if the card chosen before is gone', [active, preferred], card(9), preferred],
+  ['the default card if the card chosen earlier was deleted', [active, preferred], card(9), preferred],
   [
     'any active card if the default card isn’t active',
     [card(4, { isActive: false, isDefault: true }), active],

@@ -106,17 +106,17 @@ it.each([
 });
 
 it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
-  ['a new card', {}, {}, ['Add your credit card'], ['club']],
-  ['the club’s card', { isLoyalty: true }, {}, ['The club’s card', 'Not in it?'], []],
+  ['adding a credit card', {}, {}, ['Add your credit card'], ['club']],
+  ['adding the loyalty club’s card', { isLoyalty: true }, {}, ['The club’s card', 'Not in it?'], []],
   [
-    'a payment',
+    'paying by credit card',
     { isAddCard: false },
     { creditCardDisplay: '{"he":{"externalCardTitle":"Own title","externalCardSubtitle":"Own line"}}' },
     ['Own line'],
     ['Own title'],
   ],
   [
-    'a gift card',
+    'adding a gift card',
     { paymentMethodId: MAX_GIFT_CARD },
     {
       giftCardDisplay: '{"he":{"externalCardTitle":"{Gift card name}, your {Gift card name}"}}',
@@ -125,8 +125,8 @@ it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
     ['Gift $&, your Gift $&'],
     [],
   ],
-  ['a gift card without texts in the settings', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
-])('shows the retailer’s or the app’s texts above the page for %s', (_what, options, settings, shown, hidden) => {
+  ['adding a gift card, without texts in the settings', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
+])('the text above a payment page depends on its purpose (%s)', (_what, options, settings, shown, hidden) => {
   const { text } = open(options, settings);
   for (const part of shown) expect(text()).toContain(part);
   for (const part of hidden) expect(text()).not.toContain(part);
