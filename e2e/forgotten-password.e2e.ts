@@ -66,8 +66,11 @@ test('after an invalid reset link, the shopper can request a code and set a new 
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-for (const start of ['/specials', '/'])
-  test(`after a password reset, "back" doesn’t reopen the login (begun at ${start})`, async ({ page, demo }) => {
+for (const [screen, start] of [
+  ['the specials', '/specials'],
+  ['the home screen', '/'],
+] as const)
+  test(`after a password reset, "back" doesn’t reopen the login (begun at ${screen})`, async ({ page, demo }) => {
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials/);
     await clickLink(page, start);

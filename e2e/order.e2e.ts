@@ -114,8 +114,11 @@ test('an order is confirmed even if the page reloads right after the response', 
   await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
 });
 
-for (const read of ['lastOrder', 'isCustomerEditBlocked']) {
-  test(`“Retry” appears if a placed order can’t be loaded (also failing: ${read})`, async ({ page, demo }) => {
+for (const [what, read] of [
+  ['the shopper’s last order', 'lastOrder'],
+  ['whether it can be edited', 'isCustomerEditBlocked'],
+] as const) {
+  test(`“Retry” appears if a placed order can’t be loaded (also unknown: ${what})`, async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
     const [aside, order] = [new RegExp(`/${read}\\?`), new RegExp(`/orders/${id}\\?`)];
