@@ -6,13 +6,15 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { isPersonalCode } from './coupon-code';
 
 it.each([
-  ['AB-12345678', true],
-  ['AB_12345678', true],
-  ['AB-12345678-9', true],
-  ['AB-1234567', false],
-  ['-12345678', false],
-  ['COFFEE25', false],
-])('recognizes personal coupon codes (%s: %s)', (code, expected) => expect(isPersonalCode(code)).toBe(expected));
+  ['AB-12345678', 'personal'],
+  ['AB_12345678', 'personal'],
+  ['AB-12345678-9', 'personal'],
+  ['AB-1234567', 'not personal'],
+  ['-12345678', 'not personal'],
+  ['COFFEE25', 'not personal'],
+])('tells personal coupon codes from others: %s is %s', (code, kind) =>
+  expect(isPersonalCode(code)).toBe(kind === 'personal'),
+);
 
 /** Creates a cart whose requests for coupons return the result of `find`. */
 const cartWith = (find: (code?: string) => Promise<unknown>) =>

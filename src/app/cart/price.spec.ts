@@ -66,7 +66,7 @@ describe('the price of a line', () => {
     ],
     ['is 0 for a free text', line({}, {}, { isPseudo: true }), {}, { totalPriceWithoutTax: 0 }],
     [
-      'is 0 for a coupon that is free of charge',
+      'is 0 for a coupon if the retailer doesn’t charge for coupons',
       line({}, { isCoupon: true }, { isCouponPriceZero: 'true' }),
       {},
       { totalPriceWithoutTax: 0 },

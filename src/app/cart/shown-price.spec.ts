@@ -8,13 +8,13 @@ const fee = (id: number): never =>
   ({ 10: { type: 1, product: { id: 1 } }, fee: { type: 2, product: { id } } }) as never;
 
 it.each([
-  [undefined, 'Delivery fee'],
-  [1, 'Delivery fee'],
-  [2, 'Pickup fee'],
-  [3, 'Pickup fee'],
-  [4, 'Pickup fee'],
-  [5, 'Express delivery fee'],
-])('the fee for delivery type %s is called "%s", even if another area is chosen', (deliveryTypeId, name) => {
+  ['an area without a delivery type', 'Delivery fee', undefined],
+  ['delivery', 'Delivery fee', 1],
+  ['pickup', 'Pickup fee', 2],
+  ['pick and go', 'Pickup fee', 3],
+  ['scan and go', 'Pickup fee', 4],
+  ['express delivery', 'Express delivery fee', 5],
+])('the fee for %s is called “%s”', (_, name, deliveryTypeId) => {
   const area = { deliveryTypeId, deliveryProduct_Id: 900 };
   const other = { deliveryTypeId: deliveryTypeId === 1 ? 2 : 1 };
   const says = (own: object, id: number) =>

@@ -17,35 +17,32 @@ afterEach(() => vi.useRealTimers());
 const ELSEWHERE = { provide: User, useValue: { settings: { id: 3, areaId: 200 } } };
 
 it.each<[string, object, User?: Provider]>([
-  ['has chosen it', {}],
-  ['only looks at it', { isVisiting: true }],
-  ['has yet to choose an area', { branchAreaId: 0 }],
-  ['orders elsewhere, according to their account', {}, ELSEWHERE],
-])(
-  'saving the cart removes products not sold in the branch, but only if the shopper orders there (one who %s)',
-  async (who, config, record) => {
-    localStorage.setItem('serverCartId', '7');
-    const { cart, requests, state } = createCart({
-      config: { ...standing, ...config },
-      answer: async () => ({ cart: { id: 7, lines: [] } }),
-      providers: record && [record],
-    });
-    const isChecked = () => {
-      const { skipActiveProductsValidation, excludeCouponValidation } = requests.at(-1)!.data!;
-      return !skipActiveProductsValidation && !excludeCouponValidation;
-    };
-    const checked = [];
-    for (const isOrdering of [false, true]) {
-      state.includes.mockReturnValue(isOrdering);
-      for (const ask of [cart.init, cart.save]) {
-        void ask();
-        await pass(1000);
-        checked.push(isChecked());
-      }
+  ['are removed if the shopper orders in this branch', {}],
+  ['stay if the shopper only looks at this branch', { isVisiting: true }],
+  ['stay if the shopper has yet to choose an area', { branchAreaId: 0 }],
+  ['stay if the shopper’s account names another branch', {}, ELSEWHERE],
+])('before the checkout, products that the branch doesn’t sell %s', async (result, config, record) => {
+  localStorage.setItem('serverCartId', '7');
+  const { cart, requests, state } = createCart({
+    config: { ...standing, ...config },
+    answer: async () => ({ cart: { id: 7, lines: [] } }),
+    providers: record && [record],
+  });
+  const isChecked = () => {
+    const { skipActiveProductsValidation, excludeCouponValidation } = requests.at(-1)!.data!;
+    return !skipActiveProductsValidation && !excludeCouponValidation;
+  };
+  const checked = [];
+  for (const isOrdering of [false, true]) {
+    state.includes.mockReturnValue(isOrdering);
+    for (const ask of [cart.init, cart.save]) {
+      void ask();
+      await pass(1000);
+      checked.push(isChecked());
     }
-    expect(checked).toEqual([false, who === 'has chosen it', false, true]);
-  },
-);
+  }
+  expect(checked).toEqual([false, result.startsWith('are removed'), false, true]);
+});
 
 it.each([
   ['the branch in their account', 200, '2'],
