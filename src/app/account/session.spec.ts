@@ -255,10 +255,10 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['true', 'false'],
-    ['false', 'false'],
-    [null, null],
-  ])('marks a newly registered shopper as no longer new (stored value: %s, then %s)', async (before, after) => {
+    ['newly registered: no longer new', 'true', 'false'],
+    ['not new: unchanged', 'false', 'false'],
+    ['nothing stored: unchanged', null, null],
+  ])('updates whether the shopper counts as newly registered (%s)', async (_, before, after) => {
     const { logIn, request, session } = account;
     await logIn();
     if (before) localStorage.setItem('isFirstUserLogin', before);

@@ -126,7 +126,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
     [],
   ],
   ['not for employees, employee: home screen', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
-])('a screen opens only for shoppers who may see it (%s)', async (_who, level, situation, screen, expected) => {
+])('a screen opens only for shoppers who may see it (%s)', async (_, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');
   await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);

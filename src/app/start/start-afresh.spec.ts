@@ -53,7 +53,7 @@ const situations: Record<string, Situation> = {
 };
 
 for (const [name, { isAsking = false, screen = 'app.home', isOver, change, starts }] of Object.entries(situations)) {
-  it(`${starts ? 'reloads' : 'doesn’t reload'} the app if ${name}`, async () => {
+  it(`reloads the app only if the shopper loses nothing (${name}: ${starts ? 'reloads' : 'doesn’t reload'})`, async () => {
     const reload = vi.fn();
     TestBed.configureTestingModule({
       providers: [

@@ -21,16 +21,36 @@ it.each([
 });
 
 it.each([
-  [{ model: 'password', isRequired: true }, 'abcde', 'The password must have at least 6 characters'],
-  [{ model: 'password' }, '12345é', 'The password must contain at least one digit and one letter'],
-  [{ model: 'password' }, 'abcde1', undefined],
-  [{ model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
-  [{ model: 'phoneNumber' }, '', undefined],
-  [{ model: 'phoneNumber', isRequired: true, label: 'City' }, '', 'Please enter city'],
-  [{ model: 'gender', isRequired: true }, 0, undefined],
-  [{ model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } }, '12a', 'Digits'],
-  [{ model: 'code', match: { regexp: '(', errorMessage: 'Digits' } }, '12a', undefined],
-])('checking a registration field finds invalid values (%o, "%s", problem: %s)', (field, value, problem) => {
+  [
+    'too short password',
+    { model: 'password', isRequired: true },
+    'abcde',
+    'The password must have at least 6 characters',
+  ],
+  [
+    'password without an unaccented letter',
+    { model: 'password' },
+    '12345é',
+    'The password must contain at least one digit and one letter',
+  ],
+  ['correct password: valid', { model: 'password' }, 'abcde1', undefined],
+  ['too short phone number', { model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
+  ['empty optional field: valid', { model: 'phoneNumber' }, '', undefined],
+  ['empty required field', { model: 'phoneNumber', isRequired: true, label: 'City' }, '', 'Please enter city'],
+  ['required field with the value 0: valid', { model: 'gender', isRequired: true }, 0, undefined],
+  [
+    'value that doesn’t match the pattern',
+    { model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } },
+    '12a',
+    'Digits',
+  ],
+  [
+    'field with an unusable pattern: valid',
+    { model: 'code', match: { regexp: '(', errorMessage: 'Digits' } },
+    '12a',
+    undefined,
+  ],
+])('finds invalid values in the registration form (%s)', (_, field, value, problem) => {
   expect(fieldsOf(field)[0].check(value as string)).toBe(problem);
 });
 

@@ -30,12 +30,12 @@ it('after the offer to take over a former account was closed twice, it stays hid
 
 it.each([
   { when: 'first visit', offered: true },
-  { when: 'put off a minute ago', record: { initialTime: -MINUTE }, offered: false },
-  { when: 'put off six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
-  { when: 'declined', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
-  { when: 'already logged in', login: {}, offered: false },
-  { when: 'retailer without a former shop', isActive: 'false', offered: false },
-])('offers guests their old account unless declined ($when)', async ({ record, login, isActive = 'true', offered }) => {
+  { when: 'offer closed a minute ago: no offer yet', record: { initialTime: -MINUTE }, offered: false },
+  { when: 'offer closed six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
+  { when: 'offer closed twice: no further one', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
+  { when: 'already logged in: no offer', login: {}, offered: false },
+  { when: 'retailer without a former shop: no offer', isActive: 'false', offered: false },
+])('offers to take over a former shop’s account ($when)', async ({ record, login, isActive = 'true', offered }) => {
   qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as unknown as RetailerSettings;
   if (record) {
     const initialTime = record.initialTime && Date.now() + record.initialTime;

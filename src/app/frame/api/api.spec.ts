@@ -99,9 +99,9 @@ describe('an aborted request', () => {
 });
 
 it.each([
-  { options: {}, events: ['error a', 'response a'], count: 1 },
-  { options: { fireAndForgot: true }, events: ['response a'], count: 0 },
-])('a failed request emits events without the data that it sent ($options)', async ({ options, events, count }) => {
+  { kind: 'in the foreground', options: {}, events: ['error a', 'response a'], count: 1 },
+  { kind: 'in the background', options: { fireAndForgot: true }, events: ['response a'], count: 0 },
+])('the events of a failed request $kind don’t contain the sent data', async ({ options, events, count }) => {
   const { api, http, heard, loading } = setUp();
   const secret = { data: { cvv: 'secret' }, params: { card: 'secret' }, headers: { Authorization: 'secret' } };
   const failure = api.request({ url: 'a', ...secret }, options).catch(e => e as RequestError);

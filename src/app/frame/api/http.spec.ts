@@ -20,7 +20,12 @@ it('adds parameters to the URL: lists repeat their name, objects become JSON, un
   );
 });
 
-it.each(['pong\n', 'aGk/7Q==', '0012345678', '12345678901234567890'])('returns the response %s as text', async text => {
+it.each([
+  ['a word', 'pong\n'],
+  ['a code with special characters', 'aGk/7Q=='],
+  ['a number with leading zeros', '0012345678'],
+  ['a number with twenty digits', '12345678901234567890'],
+])('returns the response as text if it is %s', async (_, text) => {
   answering(text);
   expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
 });

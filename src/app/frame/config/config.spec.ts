@@ -127,39 +127,45 @@ it('stores the branch from the URL once the shopper chooses one of its areas', a
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true' });
 });
 
-describe('changeBranch accepts only an area in which the shopper can order', () => {
+describe('changeBranch moves the shopper only to an area in which they can order', () => {
   const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
 
   it.each([
-    { to: 'another area of the same branch, without a reload', args: [5, 52], answer: false, branchId: 5, areaId: 52 },
     {
-      to: 'an area that was found by a typed name, which is then shown',
+      does: 'moves to another area of the same branch without a reload',
+      args: [5, 52],
+      answer: false,
+      branchId: 5,
+      areaId: 52,
+    },
+    {
+      does: 'shows the name by which the shopper has found the area',
       args: [5, 51, { typedArea: 'harb' }],
       areaId: 51,
       name: 'harb',
     },
-    { to: 'another branch, with a reload', args: [6, 61], answer: true, branchId: 6, areaId: 61, quiet: 'true' },
+    { does: 'reloads the app for another branch', args: [6, 61], answer: true, branchId: 6, areaId: 61, quiet: 'true' },
     {
-      to: 'a branch of another retailer, with a reload',
+      does: 'reloads the app for a branch of another retailer',
       args: [20, 201, { newRetailerId: 2 }],
       answer: true,
       branchId: 20,
       areaId: 201,
     },
-    { to: 'not an area that the branch doesn’t have', args: [6, 51], areaId: 52 },
+    { does: 'refuses an area that the branch doesn’t have', args: [6, 51], areaId: 52 },
     {
-      to: 'with forceBranchChange, another area instead of one that the branch doesn’t have',
+      does: 'with forceBranchChange, replaces an area that the branch doesn’t have',
       args: [6, 51, { forceBranchChange: true }],
       answer: true,
       branchId: 6,
       areaId: 61,
       quiet: 'true',
     },
-    { to: 'not a disabled branch', args: [7, 71], areaId: 52 },
-    { to: 'not an offline branch', args: [8, 81], areaId: 52 },
-    { to: 'not a branch outside the shopper’s organisation', args: [9, 91], areaId: 52 },
-    { to: 'not a branch if no area is given', args: [5, undefined], areaId: 52 },
-  ])('$to', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
+    { does: 'refuses a disabled branch', args: [7, 71], areaId: 52 },
+    { does: 'refuses an offline branch', args: [8, 81], areaId: 52 },
+    { does: 'refuses a branch outside the shopper’s organisation', args: [9, 91], areaId: 52 },
+    { does: 'refuses a branch without an area', args: [5, undefined], areaId: 52 },
+  ])('$does', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
     const stored = { zentaroBranchId: '5', zentaroBranchAreaId: '52' };
     const { branches, chosen, reload } = await start('/', stored, { others: [other] });
     expect(await branches.changeBranch(...(args as Parameters<BranchChoice['changeBranch']>))).toBe(answer);

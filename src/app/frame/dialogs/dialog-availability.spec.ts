@@ -32,13 +32,13 @@ it('lets a permission prompt open when the previous one was answered, or was ign
   expect(turns).toEqual(['NOTIFICATIONS 0', 'CAMERA 3500', 'TRACKING 14000', 'LOCATION 15500']);
 });
 
-it.each([undefined, { permissions: {} }])(
-  'lets all permission prompts open at once if the answers to them can’t be read (%o)',
-  async shell => {
-    const { ask, turns } = start(shell);
-    ask('LOCATION');
-    ask('CAMERA');
-    await vi.advanceTimersByTimeAsync(0);
-    expect(turns).toEqual(['LOCATION 0', 'CAMERA 0']);
-  },
-);
+it.each([
+  ['a browser', undefined],
+  ['a phone app that can’t read the shopper’s answers', { permissions: {} }],
+])('permission prompts don’t wait for each other in %s', async (_, shell) => {
+  const { ask, turns } = start(shell);
+  ask('LOCATION');
+  ask('CAMERA');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(turns).toEqual(['LOCATION 0', 'CAMERA 0']);
+});

@@ -7,12 +7,12 @@ const use = (currencySymbol: string) => setDisplay({ language: EnLanguage, retai
 const at = (time: string) => `2026-03-05T${time}:00.000Z`;
 
 it.each([
-  ['₪', at('00:05'), '05/03/2026 00:05'],
-  ['₪', at('15:30'), '05/03/2026 15:30'],
-  ['$', at('00:05'), '03/05/2026 12:05\u00a0AM'],
-  ['$', at('12:00'), '03/05/2026 12:00\u00a0PM'],
-  ['$', at('15:30'), '03/05/2026 3:30\u00a0PM'],
-])('formats a time in the shop’s time zone, as usual in the country (%s, %s)', (currencySymbol, moment, text) => {
+  ['Israel, just after midnight', '₪', at('00:05'), '05/03/2026 00:05'],
+  ['Israel, in the afternoon', '₪', at('15:30'), '05/03/2026 15:30'],
+  ['USA, just after midnight', '$', at('00:05'), '03/05/2026 12:05\u00a0AM'],
+  ['USA, at noon', '$', at('12:00'), '03/05/2026 12:00\u00a0PM'],
+  ['USA, in the afternoon', '$', at('15:30'), '03/05/2026 3:30\u00a0PM'],
+])('formats a time as usual in the shop’s country (%s)', (_, currencySymbol, moment, text) => {
   use(currencySymbol);
   expect(formatMoment(moment, 'dateTime')).toBe(text);
   expect(formatMoment(new Date(moment), 'dateTime')).toBe(text);

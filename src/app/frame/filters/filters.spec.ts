@@ -107,17 +107,17 @@ it.each<[number | string, number, number?, number?]>([
   expect(roundCurrency(value)).toBe(rounded);
 });
 
-it.each<[Parameters<typeof currency>, string, string, number?]>([
-  [[5], '$', '$5.00'],
-  [[5], '€', '5,00€'],
-  [[-1234.5, ' '], '€', '-1234,50 €'],
-  [[5, ''], 'KWD', 'KWD 5.000', 0.001],
-  [[5, '', 1], '$', '$5.0'],
-  [[5, '', 0], '$', '$5.00'],
-  [[''], '$', '$0.00'],
-  [[null], '$', ''],
-  [['a lot'], '$', ''],
-])('formats a price in the retailer’s currency: %j in %s as %s', (amount, currencySymbol, text, currencyMinorUnit) => {
+it.each<[string, Parameters<typeof currency>, string, string, number?]>([
+  ['dollars', [5], '$', '$5.00'],
+  ['euros', [5], '€', '5,00€'],
+  ['negative amount, with a space', [-1234.5, ' '], '€', '-1234,50 €'],
+  ['currency with three decimals', [5, ''], 'KWD', 'KWD 5.000', 0.001],
+  ['only one decimal', [5, '', 1], '$', '$5.0'],
+  ['no decimals given', [5, '', 0], '$', '$5.00'],
+  ['empty text: zero', [''], '$', '$0.00'],
+  ['no amount: empty', [null], '$', ''],
+  ['not a number: empty', ['a lot'], '$', ''],
+])('formats a price in the retailer’s currency (%s)', (_, amount, currencySymbol, text, currencyMinorUnit) => {
   use({ currencySymbol, currencyMinorUnit });
   expect(currency(...amount)).toBe(text);
 });
@@ -129,16 +129,16 @@ it('keeps the currency symbol before the amount in languages written from right 
   expect([withCurrencySymbol('750'), withCurrencySymbol('750', ' ')]).toEqual(['₪750', '\u2066₪ 750\u2069']);
 });
 
-it.each<[Parameters<typeof name>, string]>([
-  [['plain'], 'plain'],
-  [[null], ''],
-  [[{ 1: 'חלב', 2: 'Milk' }], 'Milk'],
-  [[{ en: 'Milk', he: 'חלב' }], 'Milk'],
-  [[{ 1: 'חלב', 2: '', 5: 'Lait' }], 'חלב'],
-  [[{ 5: { short: 'Lait' } }, 'short'], 'Lait'],
-  [[{ 2: ['Milk', 'Milks'] }], 'Milk'],
-  [[{}], ''],
-])('returns the name in the best available language from %j', (names, text) => expect(name(...names)).toBe(text));
+it.each<[string, Parameters<typeof name>, string]>([
+  ['one text for all languages', ['plain'], 'plain'],
+  ['no name: empty', [null], ''],
+  ['current language, by its id', [{ 1: 'חלב', 2: 'Milk' }], 'Milk'],
+  ['current language, by its code', [{ en: 'Milk', he: 'חלב' }], 'Milk'],
+  ['retailer’s language, as the current one is empty', [{ 1: 'חלב', 2: '', 5: 'Lait' }], 'חלב'],
+  ['the only language', [{ 5: { short: 'Lait' } }, 'short'], 'Lait'],
+  ['first of several names', [{ 2: ['Milk', 'Milks'] }], 'Milk'],
+  ['no language: empty', [{}], ''],
+])('returns a name in the best available language (%s)', (_, names, text) => expect(name(...names)).toBe(text));
 
 it('adds the shop’s name to the title of a page', () => {
   use({ title: 'Green Basket' });
