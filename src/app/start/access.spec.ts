@@ -170,7 +170,7 @@ it('opens another screen instead if the “validation” of the current screen f
   expect(state.current.name).toBe('app.loyaltyClub');
 });
 
-it('opens a delayed screen after the shopper has closed a dialog that appeared meanwhile', async () => {
+it('a screen that waits for the shopper’s account doesn’t open while a dialog is visible', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   const [design, destination] = [TestBed.inject(MDesign), TestBed.inject(Destination)];
   await state.go('app.home');
@@ -184,7 +184,7 @@ it('opens a delayed screen after the shopper has closed a dialog that appeared m
   expect(destination.wantedScreen).toBeUndefined();
 });
 
-it('doesn’t open a delayed screen if the shopper has opened another one meanwhile', async () => {
+it('a screen that waits for the shopper’s account doesn’t open if the shopper opens another one', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.home');
   await state.go('app.USER_VERIFIED').catch(() => undefined);
