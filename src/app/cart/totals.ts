@@ -6,7 +6,7 @@ import { isActiveProductLine, keyByLine } from './line';
 import { AMOUNT_FORMS, untaxedPart } from './price';
 import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
 
-/** The discount that the server grants to holders of a multi-pass. */
+/** A discount that is shown as employee savings: its percentage, its maximum amount, and the departments without it. */
 export interface MultiPass {
   multiPassDiscount: number;
   multiPassObligo: number;
@@ -15,15 +15,16 @@ export interface MultiPass {
 
 const { PRODUCT, DELIVERY, COUPON, REGISTER_LOYALTY, SERVICE_FEE } = CART_LINE_TYPES;
 /**
- * The types of lines that `finalPriceWithTax` includes. REGISTER_LOYALTY is a club membership, which is paid with the
- * order. Lines of types in neither list add to the prices shown, but aren't charged.
+ * The types of lines that the cart's `finalPriceWithTax` includes. REGISTER_LOYALTY is a club membership, which is paid
+ * with the order.
  */
 const IN_TOTAL: readonly CartLineType[] = [PRODUCT, COUPON, REGISTER_LOYALTY];
+/** The types of lines whose prices the shopper has to pay. */
 const CHARGED: readonly CartLineType[] = [...IN_TOTAL, SERVICE_FEE, DELIVERY];
 
 /**
- * The name of each sum, and of the line's amount that it adds up. Built only once, because totals are calculated at
- * every tap.
+ * The fields of the totals (`sum`), each with the field of the lines that it adds up (`amount`). Built only once,
+ * because totals are calculated at every tap on "+".
  */
 const SUMS = AMOUNT_FORMS.flatMap(
   form =>
@@ -62,9 +63,7 @@ export const emptyTotals = (): CartTotals => ({
   calculating: true,
 });
 
-/**
- * Calculates the totals, and sets on each line the price that is charged. The order of the lines affects the rounding.
- */
+/** Calculates the totals, and sets the final prices of the lines. The order of the lines affects the rounding. */
 export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
   const total = emptyTotals();
   const base = { shown: 0, withTax: 0 };
@@ -86,8 +85,8 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
     }
     line.finalPriceWithTax = line.priced.finalPriceWithTax;
     for (const sum of FINAL) {
-      // Products that are out of stock don't count in the final prices shown, but are charged. `finalPriceWithTax` is
-      // calculated at the end.
+      // The final price shown leaves out products that are out of stock. The price without tax includes them, and so
+      // does the total's `finalPriceWithTax`, which is calculated below.
       if (line.isProductOutOfStock && sum !== 'finalPriceWithoutTax') continue;
       record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
     }
@@ -129,7 +128,10 @@ function countLine(line: CartLine, record: Totals): void {
   }
 }
 
-/** Adds up the discounts for the retailer's employees. Their promotion counts as a loyalty club. */
+/**
+ * Adds up the discounts of promotions for the retailer's employees. Also adds the id of such a promotion to its loyalty
+ * clubs, as if it were a club.
+ */
 function addColleagueGifts(line: CartLine, record: Totals): void {
   for (const { promotion, discount } of line.gifts) {
     const { localId } = promotion;
@@ -153,7 +155,8 @@ function addClubGifts(line: CartLine, record: Totals): void {
 function applyTax(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
   const { taxAmount = 0 } = line.product.branch ?? {};
   const { finalPriceWithTax, finalPriceWithoutTax } = line.priced;
-  // `priceLine` has deducted tax from the whole price. This adds back what it has deducted from the untaxed part.
+  // `priceLine` has deducted tax from the whole price. But a part of it, such as a deposit, isn't taxed. Adds back the
+  // tax that was deducted from this part.
   const share = isRegularPriceWithTax ? untaxedPart(line) * (taxAmount / (1 + taxAmount)) : 0;
   line.finalPriceWithoutTax = finalPriceWithoutTax + share;
   if (!CHARGED.includes(line.type)) return 0;
@@ -161,7 +164,7 @@ function applyTax(line: CartLine, { isRegularPriceWithTax }: CartLocals): number
   return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, finalPriceWithTax));
 }
 
-/** Deducts the multi-pass discount from the total shown, and returns its percentage. */
+/** Deducts the discount of `multiPass` from the total shown, and returns the percentage that was deducted. */
 function deductMultiPass(total: CartTotals, base: number, multiPass: MultiPass): number {
   const { multiPassDiscount, multiPassObligo } = multiPass;
   const shown = total.finalPriceForView;
@@ -173,9 +176,7 @@ function deductMultiPass(total: CartTotals, base: number, multiPass: MultiPass):
   return isCapped ? (multiPassObligo / shown) * 100 : multiPassDiscount;
 }
 
-/**
- * Sets the types of its product tags on each line, and returns the types that all active product lines have in common.
- */
+/** Sets on each product line the types of the product's tags. Returns the types that all these lines have in common. */
 function updateTagTypes(lines: CartLine[]): TagTypes {
   const active = lines.filter(isActiveProductLine);
   const counts: Record<number, number> = {};

@@ -33,7 +33,7 @@ export interface GiftAmounts {
   totalSimulateClubsGiftsPotential?: number;
 }
 
-/** The variants of an amount, and the retailer's markup on it. */
+/** The six variants of an amount (see `AmountForm`), and the retailer's markup on it. */
 type WithMarkup<Name extends string> = Amounts<Name> & Record<`${Name}${'Markup' | 'MarkupPotential'}`, number>;
 
 /** The prices that `priceLine` sets on a line. */
@@ -45,7 +45,7 @@ export interface LinePrices
     WithMarkup<'totalSimulateClubsGifts'>,
     Amounts<'finalPrice'> {}
 
-/** A line of the cart. Lists, dialogs and events all share the same object. */
+/** A line of the cart. Lists, dialogs and events share the same object. */
 export interface CartLine extends GiftAmounts, LinePrices {
   /** The line's key (see `lineKey`). */
   id: string;
@@ -55,7 +55,7 @@ export interface CartLine extends GiftAmounts, LinePrices {
   quantity: number;
   /** The quantity before the change that the shopper is making, so that analytics can report the difference. */
   oldQuantity: number;
-  /** The quantity that the server has refused, and the reason. The line itself gets back the quantity in the cart. */
+  /** The quantity that the server has refused, and the reason. The line itself gets back the server's quantity. */
   refused?: { quantity: number; reason: string };
   /** The number of the line, in the order in which lines were added. */
   sort: number;
@@ -68,13 +68,13 @@ export interface CartLine extends GiftAmounts, LinePrices {
   /** Whether the shopper buys by unit or by weight, if the product is sold both ways. */
   soldBy?: SoldBy | null;
   comments?: string;
-  /** The comments of the order from which the line was copied, in Base64. */
+  /** Comments of the order line from which this line was copied, in Base64. */
   adminComments?: string;
   metaData?: unknown;
   adConversionUrl?: string;
   productPropertyValue?: ProductPropertyValue | null;
   productPropertyValueId?: number;
-  /** Whether the line charges for the delivery. */
+  /** Set on delivery fees that `Fees` has added for the checkout or a slot, but not on other ones. */
   deliveryProduct?: boolean;
   /** The area for which a delivery fee is charged. */
   areaId?: number;
@@ -92,7 +92,7 @@ export interface CartLine extends GiftAmounts, LinePrices {
   priced: Pick<LinePrices, 'finalPriceWithTax' | 'finalPriceWithoutTax' | 'totalPriceMarkup'>;
   productTagTypes?: Record<number, true>;
 
-  // From the server.
+  // The following fields mostly come from the server.
   /**
    * The comments and the product property on the server. If the line has different ones, the shopper has changed them
    * on this device.
@@ -104,17 +104,20 @@ export interface CartLine extends GiftAmounts, LinePrices {
   isCouponActive?: boolean;
   isAutoAddToCart?: boolean;
 
-  // Only for showing the line.
+  // The following fields are mostly for showing the line.
   isNeedToShowOutOfStockLabel?: boolean;
   mainCategoryNames?: PerLanguage<string>;
   $key?: string;
   overQuantityInfo?: { maxQuantity: number };
 }
 
-/** A line that is about to be added to the cart. Adding it sets the missing fields on this object. */
+/** A line to add to the cart. If the cart has no such line yet, this object itself becomes the cart's line. */
 export type NewLine = Partial<CartLine> & Pick<CartLine, 'product'>;
 
-/** The types of product tags that all product lines have in common. `none` is true if there are product lines. */
+/**
+ * The types of product tags that all product lines have in common. Each type's id is both the key and the value. `none`
+ * is set if the cart has any product lines, even if these have no type in common.
+ */
 export interface TagTypes {
   [typeId: number]: number;
   none?: true;
@@ -128,9 +131,9 @@ export interface Totals
     Amounts<'simulateClubsGifts'>,
     Amounts<'finalPrice'>,
     Partial<Amounts<'colleague'>> {
-  /** The number of lines whose quantity isn't 0, without coupons. */
+  /** The number of lines whose quantity isn't 0. Coupons don't count, and fees count only in their own totals. */
   lines: number;
-  /** The number of all lines, also those that are marked as removed, but without coupons. */
+  /** Like `lines`, but also counts lines that are marked as removed. */
   actualLines: number;
   coupons: number;
   priceWithoutPromotionProductsForView: number;
@@ -174,7 +177,7 @@ export interface TimeTravel {
   override: boolean;
 }
 
-/** What the shopper still has to add to the cart to get a special. */
+/** A special that the cart has earned (`awarded`) or can still earn, and how much is missing for it (`remaining`). */
 export interface SpecialReminder {
   awarded?: boolean;
   /** The special's id in the retailer's own system. */
@@ -188,14 +191,14 @@ export interface SpecialReminder {
   description?: string;
 }
 
-/** The reminders by the ids of their specials. */
+/** Reminders of specials that the cart has earned or can still earn. The keys are the ids of the specials. */
 export interface SpecialReminders {
   inCart?: Record<number, SpecialReminder>;
   onProducts?: Record<number, SpecialReminder>;
   onCoupons?: Record<number, SpecialReminder>;
 }
 
-/** A changed line, in the format in which it is sent to the server. */
+/** A line in the format in which it is sent to the server. */
 export interface ServerCartLine {
   quantity: number;
   soldBy?: SoldBy | null;
@@ -248,7 +251,7 @@ export interface ServerLine extends Partial<GiftAmounts> {
   isPseudo?: boolean;
   isCase?: boolean;
   quantity: number;
-  /** The number of units, if the product is sold by unit and by weight. `quantity` is then their weight. */
+  /** The number of units, if the shopper buys a weighed product by unit. `quantity` is then their weight. */
   weighableProductUnits?: number;
   comments?: string;
   metaData?: unknown;
@@ -271,9 +274,9 @@ export interface ServerCart {
   id: number;
   lines: ServerLine[];
   specialReminders?: SpecialReminders;
-  /** In percent. */
+  /** A discount that is shown as employee savings, in percent. */
   multiPassDiscount?: number;
-  /** The maximum amount of the multi-pass discount. */
+  /** The maximum amount of this discount. */
   multiPassObligo?: number;
   multiPassNoDiscountDepartments?: number[];
   cartMetaData?: CartMetaData;
@@ -338,7 +341,7 @@ export interface SendOptions {
   mergeDeletedCart?: boolean;
   /**
    * Whether the shopper has changed something, or is placing an order. The server may then remove products that are no
-   * longer sold, and an alert tells the shopper. `save` sets this automatically.
+   * longer sold, and an alert tells the shopper. `save` sets this by default.
    */
   isPress?: boolean;
 }

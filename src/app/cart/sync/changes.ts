@@ -15,30 +15,33 @@ export interface Sent {
   changes: Map<string, SentChange>;
   /** Whether another request has to follow, to send more changes, or to read or price the cart again. */
   hasNext: boolean;
-  /** Whether the request carries no changes, because the cart has to be read before they are sent. */
+  /** Whether the server's cart has to be read before changes can be sent. This request then carries none. */
   isToRead: boolean;
-  /** Whether this device has stopped using the cart since the request began. The response is ignored then. */
+  /**
+   * Whether the changes were reset since the request began, for example because this device now uses another cart. The
+   * response isn't applied then.
+   */
   isForgotten?: boolean;
 }
 
 /**
- * Tracks how the lines here differ from the server's cart: the changes that are `waiting` to be sent, those that are
- * `underway`, and the server's last `known` quantities. `mergeWithServer()` merges the changes with the server's lines,
- * and `adoptAndStoreUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the states of a
- * line.
+ * Tracks how the cart on this device differs from the server's cart: the changes that are `waiting` to be sent, those
+ * that are `underway`, and the server's last `known` quantities. `mergeWithServer()` merges the changes with the
+ * server's lines, and `adoptAndStoreUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes
+ * the states of a line.
  */
 export class Changes {
   readonly waiting: Waiting;
-  /** The id of the shopper who made the changes. A guest's changes go to the next shopper who logs in. */
+  /** The id of the shopper to whom the changes belong. A guest's changes go to the next shopper who logs in. */
   owner?: number;
   /**
-   * The text in which the changes were last stored or restored by this page. Another text on the device is from another
-   * tab.
+   * The changes as text, as this tab last stored them on the device or restored them from there. If the device has a
+   * different text, another tab has stored it.
    */
   stored: string | null = null;
-  /** The request in progress. If it fails, its changes go back to `waiting`. */
+  /** The request in progress, with the changes that it sends. */
   underway?: Sent;
-  /** Whether a placed order is being edited in this cart. */
+  /** Whether the changes belong to a placed order that is being edited in this cart. */
   isForOrder = false;
   known = new Known();
   additions = new Additions();
@@ -58,8 +61,8 @@ export class Changes {
   }
 
   /**
-   * Whether the lines here replace the server's once the cart has been read. If another device edits an order in that
-   * cart, this device doesn't join the edit.
+   * Whether the lines on this device override the server's when the cart is next read, instead of being merged with
+   * them. If another device edits an order in the server's cart, this device then doesn't join the edit.
    */
   get isKeptSeparate(): boolean {
     return !!this.known.unwanted && !this.isForOrder;
@@ -82,7 +85,10 @@ export class Changes {
     return !!this.underway?.changes.has(key);
   }
 
-  /** Marks lines to be sent. Without `isTyped`, a quantity that was typed before still counts as typed. */
+  /**
+   * Marks lines to be sent. A quantity that the shopper has typed (`isTyped`) replaces that of another device, instead
+   * of being merged with it. Without this argument, a waiting line that was marked as typed stays so.
+   */
   markChanged(lines: CartLine[], isTyped?: boolean): void {
     for (const line of lines) {
       const key = keyByLine(line);
@@ -102,8 +108,8 @@ export class Changes {
   }
 
   /**
-   * Call this when the cart is emptied, after `markDeleted`. Deletes the lines that aren't shown here yet: those that
-   * an earlier page left unsent, and those of a server cart that hasn't been read.
+   * Call this when the cart is emptied, after `markDeleted`. Also deletes lines that the cart doesn't show yet, because
+   * they were still unsent when the page was reloaded, or because the server's cart hasn't been read.
    */
   markAllDeleted(): void {
     this.known.deleteAllOnceRead();
@@ -113,8 +119,8 @@ export class Changes {
   }
 
   /**
-   * Returns the quantity of a line that is waiting or being sent, but isn't shown here yet, for example because an
-   * earlier page left it unsent. Returns 0 for a line that is shown.
+   * Returns the quantity of a line that is waiting or being sent, but that the cart doesn't show yet, for example
+   * because the page was reloaded before the line was sent. Returns 0 for any other line.
    */
   hiddenQuantity(line: NewLine): number {
     const key = keyByLine(line);
@@ -122,7 +128,10 @@ export class Changes {
     return requestedQuantity((this.waiting.get(key) ?? this.underway?.changes.get(key))?.line);
   }
 
-  /** Adds these quantities to those that the shopper already wants. The lines needn't be shown here. */
+  /**
+   * Adds these quantities to those of the cart's lines, and marks the lines to be sent. A line that the cart doesn't
+   * show yet appears once the server has it.
+   */
   addQuantities(lines: RequestLines): void {
     for (const [key, line] of Object.entries(lines)) {
       const { [key]: here } = this.lines;
@@ -140,8 +149,7 @@ export class Changes {
 
   /**
    * Returns the next request, and takes its changes out of `waiting`. If the cart has to be read first, the request has
-   * no changes. Changes that may have made a request fail are sent last, one at a time. If `isTrial`, because the last
-   * request has failed, they aren't sent at all.
+   * no changes. With `isTrial`, it leaves out the changes that may have made an earlier request fail.
    */
   takeNextRequest(isTrial: boolean): Sent {
     const { all } = this.waiting;
@@ -151,7 +159,7 @@ export class Changes {
     return (this.underway = { changes, isToRead, hasNext: changes.size < all.length });
   }
 
-  /** Takes the changes out of a request that is about to be sent. They go into the next one. */
+  /** Takes the changes out of a request that is about to be sent. They go into a later one. */
   postpone(sent: Sent): void {
     this.returnToWaiting(sent);
     sent.hasNext ||= sent.changes.size > 0;
@@ -174,8 +182,8 @@ export class Changes {
   }
 
   /**
-   * Call this if a request got no response while the shopper had no cart. The server may have created one, so the next
-   * request looks for it.
+   * Call this if a request got no response while the shopper had no cart. The server may have created one, which has to
+   * be read before the changes are sent again.
    */
   noteMaybeCreated({ changes }: Sent): void {
     for (const key of changes.keys()) this.known.setQuantity(key, 0);
@@ -183,8 +191,8 @@ export class Changes {
   }
 
   /**
-   * Call this if a request may have failed because of one of its changes. They are sent one at a time from now on.
-   * Returns the line that is known to be the cause, if any. That line isn't sent again until it changes.
+   * Call this if a request may have failed because of one of its changes. Each of them is then sent alone. Returns the
+   * line that is known to be the cause, if any. That line isn't sent again until it changes.
    */
   suspectLines({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
     const key = this.suspects.noteFailure([...changes.keys()], isRefused);
@@ -193,7 +201,7 @@ export class Changes {
     return { key, requestLine: changes.get(key)!.line, param: '', msg: '' };
   }
 
-  /** Replaces the key of a line that was sent, because the server has given it another one. */
+  /** Replaces the key of a coupon that was sent, because the server has given the coupon another id. */
   changeKey(old: string, key: string, from: ServerLine): void {
     const { changes } = this.underway!;
     changes.set(key, changes.get(old)!);
@@ -204,7 +212,7 @@ export class Changes {
     this.waiting.set(key, { ...change, line });
   }
 
-  /** Call this after each successful response. `isBegun` says whether the server has a cart. */
+  /** Call this when a response has been applied. `isBegun` says whether this device now has a cart on the server. */
   noteRead(isBegun: boolean): void {
     const { changes, isToRead } = this.underway!;
     this.suspects.removeSuspects(...changes.keys());
@@ -214,15 +222,15 @@ export class Changes {
   }
 
   /**
-   * Replaces the server's lines with those here. If the quantities of an order are given as `ordered`, products that
-   * the order doesn't contain stay in the server's cart.
+   * When the server's cart is next read, replaces its lines with those on this device. If the quantities of an order
+   * are given as `ordered`, products that the order doesn't contain stay in the server's cart.
    */
   replaceServerLines(ordered?: OrderedCart['quantities']): void {
     this.known.requireReading(ordered ? Object.keys(ordered) : 'all');
     this.markChanged(Object.values(this.lines));
   }
 
-  /** Drops the changes that were meant for an order, because another device has ended its edit. */
+  /** Drops the changes that were meant for a placed order, because the server's cart no longer edits that order. */
   dropOrderChanges(sent: Sent): void {
     this.noteUnanswered(sent);
     sent.changes.clear();

@@ -13,8 +13,8 @@ import {
 import { isOld, requestLines } from './waiting';
 
 /**
- * Merges the waiting changes with the server's lines, by the rules in `docs/cart-sync.md`. Returns the lines whose
- * quantity has changed here.
+ * Merges the waiting changes with the server's lines, by the rules in `docs/cart-sync.md`. Returns the cart's lines
+ * whose quantity this has changed.
  */
 export function mergeWithServer(changes: Changes, server: ServerLine[]): CartLine[] {
   const { known, lines, waiting } = changes;
@@ -35,7 +35,7 @@ export function mergeWithServer(changes: Changes, server: ServerLine[]): CartLin
   return joined.flatMap(key => lines[key] ?? []);
 }
 
-/** Merges a waiting change with the quantity `now` on the server. Returns whether this changes the quantity to send. */
+/** Merges a waiting change with the quantity `now` on the server. Returns whether there is a new quantity to send. */
 function mergeLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
   if (skipSentElsewhere(changes, key) || isOutdated(changes, key, now)) {
@@ -48,8 +48,8 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
   const before = requestedQuantity(own);
   const quantity = change.isTyped && before ? before : known.mergeQuantities(key, own, now);
   if (quantity === before) return false;
-  // Doesn't send a quantity that the server already has. A line that is shown here is sent all the same, because its
-  // comment may have changed.
+  // Doesn't send a quantity that the server already has. But a line that the cart shows, and that stays there, is sent,
+  // because its comment may have changed.
   const isThere = quantity === now && (!line || !now);
   if (isThere) waiting.delete(key);
   else if (line) line.quantity = quantity;
@@ -57,20 +57,27 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
   return !isThere;
 }
 
-/** Counts what another tab sends as already on the server. Returns whether nothing else is left to send. */
+/**
+ * Treats what another tab has sent of a line's change, or is about to send, as if the server already had it. Returns
+ * whether nothing else is left to send.
+ */
 function skipSentElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
   const done = additions.quantitySentElsewhere(key);
   if (!done) return false;
   known.setQuantity(key, known.quantityOf(key) + done);
-  // The other tab's request may still be in progress, so another request of this tab has to fetch the result.
+  // The other tab's request may still be in progress, so this response may lack its changes. Requests the cart again.
   underway!.hasNext = true;
   if (known.differenceTo(key, waiting.wantedLine(key))) return false;
-  // The other tab sends this change, so requests of this tab that got no response don't matter for the line any more.
+  // The other tab sends this line now. If the server later has a different quantity, that counts as another device's
+  // change, not as the effect of an unanswered request of this tab.
   known.unanswered.removeLine(key);
   return true;
 }
 
-/** Whether to drop a change because it is old, and another device has changed the line since. */
+/**
+ * Whether to drop a change of a line that was already on the server, because the change is old, and another device has
+ * changed the line since.
+ */
 const isOutdated = ({ known, waiting }: Changes, key: string, now: number): boolean =>
   isOld(waiting.get(key)!.at) && known.quantityOf(key) > 0 && !known.isUnchangedElsewhere(key, now);
 
@@ -81,8 +88,8 @@ const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] 
   );
 
 /**
- * Call this when the cart has been ordered, perhaps on another device. Returns how much of each line here belongs to
- * that order. The rest was added here, and goes into the next cart.
+ * Call this when the cart has been ordered, perhaps on another device. Returns how much of each line on this device
+ * belongs to that order. The rest was added here, and goes into the next cart.
  */
 export function orderedQuantities(changes: Changes, ordered: OrderedCart['quantities']): OrderedCart['quantities'] {
   const { isForOrder, known, lines, waiting } = changes;
@@ -97,8 +104,8 @@ export function orderedQuantities(changes: Changes, ordered: OrderedCart['quanti
 }
 
 /**
- * Call this when the cart has been ordered. Returns the products that an earlier page left unsent, without the
- * quantities that the order already contains.
+ * Call this when the cart has been ordered. Returns the unsent products that the cart doesn't show yet, for example
+ * after a reload, without the quantities that the order already contains. Leaves out changes for an order being edited.
  */
 export function unsentBeyondOrder(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;

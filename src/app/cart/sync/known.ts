@@ -10,11 +10,12 @@ import { type Late, Unanswered } from './unanswered';
 const AT_ONCE = 10_000;
 const ABOUT_TO_BE_READ = 60_000;
 
+/** Which lines to delete: all, or the products with these keys and all lines that aren't products, such as fees. */
 export type Unwanted = 'all' | string[];
 
 /** The quantities in the server's cart, as far as this device knows them. */
 export class Known {
-  /** Whether the cart has been read. If so, it has no lines other than those in `amounts`. */
+  /** Whether the server's cart was read, so that `amounts` contains all its lines. `requireReading` resets this. */
   isRead = false;
   /** Lines to delete from the server's cart once it has been read. */
   private leaving?: { unwanted: Unwanted; until?: number };
@@ -31,16 +32,16 @@ export class Known {
     return this.isRead && !this.isDoubted && Date.now() - this.readAt <= AT_ONCE;
   }
 
-  /** Has the server's cart read again. If that happens before `until`, its `unwanted` lines are deleted. */
+  /**
+   * Call this if the server's cart has to be read before more changes are sent. The `unwanted` lines are then deleted
+   * there, unless the time `until` has passed.
+   */
   requireReading(unwanted?: Unwanted, until?: number): void {
     this.isRead = false;
     this.leaving = unwanted && { unwanted, until };
   }
 
-  /**
-   * Lines to delete from the server's cart once it has been read, because the shopper emptied the cart before that, or
-   * doesn't join an order that another device edits there.
-   */
+  /** The lines to delete from the server's cart once it has been read. Undefined after the time `unwantedUntil`. */
   get unwanted(): Unwanted | undefined {
     const { unwanted, until = Infinity } = this.leaving ?? {};
     return Date.now() < until ? unwanted : undefined;
@@ -51,8 +52,8 @@ export class Known {
   }
 
   /**
-   * Call this when the shopper empties the cart. If it hasn't been read yet, all its lines on the server are deleted,
-   * provided that it is read within a minute.
+   * Call this when the cart is emptied. If the server's cart hasn't been read yet, it may have lines that this device
+   * doesn't know. They are deleted once it has been read, if that happens within a minute.
    */
   deleteAllOnceRead(): void {
     if (!this.isRead) this.requireReading('all', Date.now() + ABOUT_TO_BE_READ);
@@ -67,7 +68,7 @@ export class Known {
     return unwanted === 'all' || (!!unwanted && (!isProduct(from) || unwanted.includes(serverKey(from))));
   }
 
-  /** Has the cart read before changes are sent, because other devices or tabs may have changed it. */
+  /** Call this if other devices or tabs may have changed the cart. It is then read before more changes are sent. */
   markOutdated(): void {
     this.isDoubted = true;
   }
@@ -91,16 +92,16 @@ export class Known {
 
   /**
    * Whether no other device seems to have changed the line: the server's quantity `now` is the last known one, or one
-   * that this device has sent without getting a response.
+   * that this device has sent, but that the server hasn't confirmed.
    */
   isUnchangedElsewhere(key: string, now: number): boolean {
     return now === this.quantityOf(key) || (this.has(key) && this.unanswered.has(key, now));
   }
 
   /**
-   * Merges a change made here with another device's change of the same line. `now` is the quantity that the other
-   * device has left on the server. Returns the merged quantity. If both have reduced the line, only the greater
-   * reduction counts.
+   * Returns the quantity that a line should have, if it was changed on this device, and the server has the quantity
+   * `now`. If another device has changed the quantity of a product, too, both changes are added up. But if both devices
+   * have reduced it, only the greater reduction counts.
    */
   mergeQuantities(key: string, line: RequestLine, now: number): number {
     const own = requestedQuantity(line);
@@ -110,12 +111,11 @@ export class Known {
     return isReducedTwice ? Math.min(own, now) : roundQuantity(now + own - there);
   }
 
-  /** Stores the quantities from a response. */
   replaceQuantities(amounts: Map<string, number>): void {
     this.amounts = amounts;
   }
 
-  /** Call this after each successful response. `isAsked` says whether the request was sent to read the cart. */
+  /** Call this when a response has been applied. `isAsked` says whether the request was sent to read the cart. */
   noteRead(isAsked: boolean): void {
     this.isRead = true;
     this.leaving = undefined;

@@ -13,7 +13,10 @@ export function refusedLines({ response }: RequestError, { changes }: Sent): Ref
   });
 }
 
-/** Returns the options that belong to the lines, for the request that sends the lines later. */
+/**
+ * Returns those options of a request that are about its lines, such as their source. If the lines are sent only with a
+ * later request, that request needs these options, too.
+ */
 export const lineOptions = ({
   source,
   originatedId,

@@ -75,11 +75,14 @@ export function toNewLine(line: ServerLine, languageId: number): NewLine {
   return { isCase, isPseudo, product };
 }
 
-/** Whether the quantity is still a weight, although the product is now sold by the piece. */
+/** Whether the quantity is a fraction, and therefore still a weight, although the product is now sold by the piece. */
 export const isOldWeight = ({ isCase, quantity }: Pick<ServerLine, 'isCase' | 'quantity'>, product: Product): boolean =>
   !isCase && !product.isWeighable && quantity % 1 > 0;
 
-/** Converts the server's quantity to units if the shopper chose units, and an old weight to pieces. */
+/**
+ * Returns the quantity of a server's line. Converts a weight to units if the shopper buys the product by unit, or if it
+ * is no longer sold by weight.
+ */
 export function serverQuantity(from: ServerLine, product: Product): number {
   const { isCase, weighableProductUnits, quantity } = from;
   if (isOldWeight(from, product)) return weightToPieces(quantity, weighableProductUnits);
@@ -88,8 +91,8 @@ export function serverQuantity(from: ServerLine, product: Product): number {
 }
 
 /**
- * Like `serverQuantity`. But if the line `isChanged` here, converts the quantity to what the shopper has chosen here,
- * units or weight.
+ * Returns the quantity of a server's line, in units or as a weight. If the shopper has changed the line on this device
+ * (`isChanged`), their choice on this device counts, even if another device has chosen otherwise since.
  */
 export function quantityInChosenUnit(
   from: ServerLine,
@@ -99,7 +102,6 @@ export function quantityInChosenUnit(
   const product = from.product ?? here?.product;
   if (!product) return from.quantity;
   const soldBy = isChanged && isUnitsWeighable(product) && here?.soldBy;
-  // Another device may have switched between units and weight.
   const weighableProductUnits = soldBy ? Number(soldBy === 'Unit') : from.weighableProductUnits;
   return serverQuantity({ ...from, weighableProductUnits }, product);
 }

@@ -16,7 +16,7 @@ export async function waitUntilSynced(cart: Cart, events: Events): Promise<void>
     }
     // Sends waiting changes at once, and repeats a request that was refused.
     if (cart.isIdle) quietly(cart.init());
-    // The response has either saved the lines, or refused some of them.
+    // Waits until the server has saved all lines, or refused some of them.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
     // Lets other code that waited for the response run first, because it may change the cart again.
     await wait(0);
@@ -41,7 +41,10 @@ export async function waitUntilSaved(cart: Cart, events: Events, saving: Promise
   }
 }
 
-/** Reads the cart again, because another device may have changed it. Returns whether that succeeded in time. */
+/**
+ * Reads the cart again, because another device may have changed it, and sends waiting changes. Returns whether that
+ * succeeded in time.
+ */
 export async function readCartAgain(cart: Cart, events: Events, options?: SendOptions): Promise<boolean> {
   quietly(cart.init(options));
   await waitUntilSyncedOrLate(cart, events);

@@ -1,15 +1,15 @@
 /**
- * After this many failures of requests that contain only one suspect, that line counts as the cause. If the server
- * refuses such a request, one failure is enough.
+ * Any line of a failed request may be the cause. A line counts as the cause if it is then sent alone, and fails this
+ * many times. If the server refuses it, once is enough.
  */
 const TRIES_ALONE = 3;
 
 /**
- * Finds the line that makes the server fail if the response doesn't name it. When a request fails, all its lines become
- * suspects. Each is sent alone until the server accepts it, or has failed on it too often.
+ * Finds the line that makes requests fail, if the server doesn't name it. All lines of a failed request become
+ * suspects. Each suspect is then sent alone, until the server accepts it, or it turns out to be the cause.
  */
 export class Suspects {
-  /** How often the server has failed on each suspect that was sent alone, by line key. */
+  /** The suspects by line key, each with the number of requests for this line alone that have failed since. */
   private readonly failures = new Map<string, number>();
 
   has(key: string): boolean {
@@ -17,8 +17,8 @@ export class Suspects {
   }
 
   /**
-   * Returns the changes to send next. If `isTrial`, because the last request has failed, leaves out all suspects: a
-   * server that always fails proves nothing about them.
+   * Returns the changes to send next: all that aren't suspects or, if there are only suspects, one of them. With
+   * `isTrial`, never returns a suspect. This shows whether requests also fail without the suspects.
    */
   selectNext<Change>(all: [string, Change][], isTrial: boolean): [string, Change][] {
     const others = all.filter(([key]) => !this.has(key));
@@ -39,7 +39,7 @@ export class Suspects {
     return key;
   }
 
-  /** Removes these lines from the suspects, for example because the server has accepted them. */
+  /** Call this if these lines can't make a request fail any more, for example because the server has accepted them. */
   removeSuspects(...keys: string[]): void {
     for (const key of keys) this.failures.delete(key);
   }

@@ -17,10 +17,7 @@ const GIFT_AMOUNTS = [
   'totalSimulateClubsGiftsPotential',
 ] as const;
 
-/**
- * How a product is sold, which affects its price. If the server's latest data lacks one of these fields, the old value
- * is deleted.
- */
+/** Fields that say how a product is sold. If the server's latest data lacks one of them, the old value is deleted. */
 const SALE_FIELDS = [
   'isWeighable',
   'weight',
@@ -42,7 +39,8 @@ interface Taking {
 export function applyServerLines(server: ServerLine[], taking: Taking): CartLine[] {
   const { held, changes, locals } = taking;
   for (const line of mergeWithServer(changes, server)) {
-    // A product that was removed here stays if another device has added more. Its comments then come from the server.
+    // The line was removed here, but comes back, because another device has added more of the product. The removal has
+    // cleared its comment. Without `wishesThere`, that isn't taken for a change, so the line gets the server's one.
     if (line.removed) delete line.wishesThere;
     updateAfterChange(line, taking);
   }
@@ -52,7 +50,7 @@ export function applyServerLines(server: ServerLine[], taking: Taking): CartLine
     changeMassCouponKey(from, taking);
     const key = serverKey(from);
     let line = held.byKey[key];
-    // The waiting change, if the line isn't shown here yet.
+    // A change may be waiting for a line that the cart doesn't show yet, for example after a reload.
     const own = line ? undefined : changes.waiting.get(key)?.line;
     if (own && 'delete' in own) continue;
     const isServerRight = !line || unchanged.delete(line);
@@ -67,7 +65,10 @@ export function applyServerLines(server: ServerLine[], taking: Taking): CartLine
   return added;
 }
 
-/** For a mass coupon, the server issues a coupon with another id. Gives the line here the new key. */
+/**
+ * If the shopper adds a coupon that is for all shoppers (a mass coupon), the server issues a new coupon for it, with
+ * another id. Gives the line on this device the key of the new coupon.
+ */
 function changeMassCouponKey(from: ServerLine, { held, changes }: Taking): void {
   const old = lineKey(from.massCouponId, from.isCase);
   const key = serverKey(from);
@@ -101,8 +102,8 @@ function applyServerLine(line: CartLine, from: ServerLine, isServerRight: boolea
   }
   line.type = from.type ?? line.type;
   line.sellDates = from.sellDates;
-  // The totals leave out lines with this flag, so it stays off for retailers that keep such lines in the cart and
-  // charge for them.
+  // The total shown leaves out lines with this flag. So it stays off for retailers that keep lines in the cart while
+  // their products are out of stock.
   line.isProductOutOfStock = from.isProductOutOfStock && !doNotRemoveTemporarilyMissingItems();
   line.isNeedToShowOutOfStockLabel = isNeedToShowOutOfStockLabel(line);
   line.isCouponActive = from.isCouponActive;
@@ -145,7 +146,7 @@ function reapplyChange(line: CartLine, own: ServerCartLine, taking: Taking): voi
   updateAfterChange(line, taking);
 }
 
-/** Updates a line after its quantity has changed. */
+/** Call this after setting a line's quantity. Applies the limits, and calculates the price without promotions. */
 function updateAfterChange(line: CartLine, { held, locals }: Taking): void {
   line.removed = !line.quantity;
   held.limitQuantity(line);

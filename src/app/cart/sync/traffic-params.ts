@@ -13,7 +13,10 @@ const PERSONAL: readonly string[] = [
   ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
 ];
 
-/** Returns the referring page and the URL's parameters, unless the shopper came from another page of the shop. */
+/**
+ * Returns the referring page, and the URL's parameters except personal ones. Returns undefined if the shopper came from
+ * another page of the shop.
+ */
 export function trafficParams(
   referrer: string,
   { href, hostname }: Pick<Location, 'href' | 'hostname'>,

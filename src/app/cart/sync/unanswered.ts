@@ -4,7 +4,7 @@ import { requestedQuantity } from './server-line';
 /** How long a request without a response may still reach the server. */
 const MAY_COME = 60_000;
 
-/** A request that got no response, or has none yet. */
+/** A request that the server hasn't confirmed. It may have changed the server's cart, or may still do so. */
 export interface Late {
   lines: RequestLines;
   /** After this time, the request won't reach the server any more. */
@@ -13,7 +13,10 @@ export interface Late {
 
 export const toLateRequest = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
 
-/** Requests that got no response. Only reading the cart shows whether the server has applied their changes. */
+/**
+ * Requests that got no response, or failed at the server. Only reading the cart shows whether the server has applied
+ * their changes.
+ */
 export class Unanswered {
   constructor(private requests: Late[] = []) {}
 

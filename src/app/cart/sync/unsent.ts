@@ -10,12 +10,15 @@ import { type Late, toLateRequest } from './unanswered';
 import { isOld, requestLines } from './waiting';
 
 const KEY = 'unsentCartLines';
-/** Key for changes of a shopper who is no longer logged in: the login expired, or a link logged in somebody else. */
+/**
+ * Storage key for the changes of a shopper who is no longer logged in: the login expired, or a link logged in somebody
+ * else.
+ */
 const ASIDE = 'unsentOfReturning';
 
 /** Unsent changes for the server's cart `cartId`, or for a new cart, as they are stored on the device. */
 interface Unsent {
-  /** Only this shopper gets the changes. Without an owner, the next shopper who logs in gets them. */
+  /** The id of the shopper to whom the changes belong. A guest's changes go to the next shopper who logs in. */
   owner?: number;
   cartId?: number;
   keptAt?: number;
@@ -26,11 +29,11 @@ interface Unsent {
   at: Record<string, number>;
   /** Keys of the lines whose quantity the shopper typed. */
   typed: string[];
-  /** The quantity changes, by line key and id. */
+  /** The quantity changes of each line, by line key. Each change has a random id, so that only one tab sends it. */
   additions: Additions['byKey'];
-  /** Requests that have no response yet, or got none. */
+  /** Requests that the server hasn't confirmed, but may have applied. */
   sent: Late[];
-  /** Which other lines to delete from the server's cart: all, or those with these keys. */
+  /** Which lines to delete from the server's cart once it has been read, unless they are in `lines`. */
   unwanted?: Unwanted;
   unwantedUntil?: number;
   /** Whether the changes are meant for a placed order that is being edited in the cart. */
@@ -47,10 +50,13 @@ function readOwnOrSetAside(owner?: number): string | null {
   return null;
 }
 
-/** Stores the changes that the server hasn't confirmed, for the next start of the app. */
+/**
+ * Stores the changes that the server hasn't confirmed, for the next start of the app. Also keeps those that another tab
+ * has stored.
+ */
 export function adoptAndStoreUnsent(changes: Changes, cartId?: number): void {
   const stored = readOwnOrSetAside(changes.owner);
-  // Text that this tab hasn't stored comes from another tab.
+  // If the stored changes aren't those that this tab has stored, they come from another tab.
   const others = stored === changes.stored ? null : stored;
   const hasNone = changes.isEmpty && !changes.known.unwanted;
   if (others && hasNone) return void (changes.stored = null);
@@ -104,7 +110,7 @@ function collectUnsent(changes: Changes, cartId?: number): Unsent {
   };
 }
 
-/** Replaces the changes here with those that an earlier page left unsent, as far as they apply to this cart. */
+/** Replaces `changes` with the unsent ones that are stored on the device, as far as they apply to this cart. */
 export function restoreUnsent(changes: Changes, cartId?: number): void {
   changes.stored = readOwnOrSetAside(changes.owner);
   replaceChanges(changes, parseApplicable(changes.stored, cartId));
@@ -119,8 +125,9 @@ export function restoreSetAside(changes: Changes, cartId?: number): number | und
     replaceChanges(changes, unsent);
     return unsent.cartId;
   }
-  // The shopper has begun another cart meanwhile. If the two carts are merged, the new cart's quantities win. So the
-  // new cart gets only products that the old cart didn't have yet.
+  // The shopper has begun a new cart meanwhile, so the unsent products of the old cart go there. Leaves out products
+  // that the server already had in the old cart: if the two carts are merged later, the new cart's quantity would
+  // replace the old one.
   const news = Object.entries(unsent.lines).filter(([key]) => !unsent.there[key]);
   if (!unsent.isForOrder) changes.addQuantities(additionsBeyond({}, Object.fromEntries(news)));
   return cartId;
@@ -144,9 +151,8 @@ function parseApplicable(text: string | null, cartId?: number): Unsent {
   const stored = parseUnsent(text);
   const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
   if (storedId === cartId) return stored;
-  // The changes were for another cart, or for one that had yet to be created. Keeps only products that were added.
-  // Drops those for an edited order, those that the old cart may have received, and additions to its lines that are
-  // older than an hour.
+  // The changes were for another cart, or for a new one. Takes only added products. Leaves out those that the other
+  // cart may already have received, and old additions to lines that it already had.
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));

@@ -1,18 +1,21 @@
 import type { CartLine, RequestLine, RequestLines } from '../types';
 import { toServerLine } from './server-line';
 
-/** After this time, a change is dropped if another device has changed the line since. New lines are always sent. */
+/**
+ * After this time, a change counts as old. It is then dropped if another device has changed the line since. Products
+ * that were new in the cart aren't dropped.
+ */
 const HOLDS_FOR = 60 * 60_000;
 
 export const isOld = (at = Date.now()): boolean => Date.now() - at > HOLDS_FOR;
 
 /** A change of one line that has to be sent. */
 export interface Change {
-  /** Only for a line that isn't in the cart here: its deletion, or its state before a reload. */
+  /** What to send if the cart doesn't show the line, such as its deletion. Other lines are sent as they are shown. */
   line?: RequestLine;
   /** When the change was made. */
   at: number;
-  /** Whether the shopper typed the quantity. It then replaces another device's quantity, unless the change is old. */
+  /** Whether the shopper typed the quantity. It then replaces another device's quantity, instead of being merged. */
   isTyped?: boolean;
 }
 
@@ -31,13 +34,13 @@ export class Waiting extends Map<string, Change> {
     this.set(key, { ...change, at });
   }
 
-  /** Returns the line as the shopper wants it. */
+  /** Returns the line as it has to be sent: from the cart or, if the cart doesn't show it, from the waiting change. */
   wantedLine(key: string): RequestLine | undefined {
     const { [key]: line } = this.lines;
     return line ? toServerLine(line) : this.get(key)?.line;
   }
 
-  /** All changes, those of lines here first. Their order decides which lines exceed a limit of the server. */
+  /** All changes, with the lines to send. Those that the cart shows come first, in the cart's order. */
   get all(): [string, SentChange][] {
     const here = Object.keys(this.lines).filter(key => this.has(key));
     return [...new Set([...here, ...this.keys()])].map(key => [

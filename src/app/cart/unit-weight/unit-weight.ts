@@ -39,15 +39,15 @@ export class QvUnitWeight implements DoCheck {
   readonly product = input.required<Product>();
   readonly cartLine = input<Item>();
   /**
-   * `onUnit` and `onWeight` are called before the switch. If they return true, they have handled it, and nothing else
-   * happens.
+   * `onUnit` and `onWeight` are called when their button is tapped. If they return true, they have handled the tap, and
+   * nothing else happens.
    */
   readonly onUnit = input<() => boolean | void>();
   readonly onWeight = input<() => boolean | void>();
   /** The name of this place in the app, for analytics. */
   readonly source = input<string>();
 
-  /** Updates the product if another device has switched the line between units and weight. */
+  /** Updates the product if the line was switched between units and weight elsewhere, for example on another device. */
   ngDoCheck(): void {
     const product = this.product();
     const soldBy = this.cartLine()?.soldBy;
@@ -84,7 +84,8 @@ export class QvUnitWeight implements DoCheck {
     this.events.emit('setSoldBy', { cartLine, source: this.source() });
     const line = Object.values(this.cart.lines).find(each => each === cartLine);
     if (!line) return;
-    // Counts as typed, so that it replaces the old quantity. The two are in different units, and can't be added up.
+    // Passes `isTyped`, so that the new quantity replaces the server's. They can't be merged, because the quantities
+    // before and after the switch are in different units.
     this.cart.previewQuantity(line, true);
     this.cart.quantityChanged(line);
   }

@@ -19,7 +19,7 @@ const TEXTS: Record<keyof CameraPermissionPopup, string> = {
   notAllowButtonText: "DON'T ALLOW",
 };
 
-/** Reads a barcode with the phone app's scanner or, in a browser, with the camera. */
+/** Reads a barcode with the phone app's scanner or, if there is none, with the camera in a dialog. */
 @Injectable({ providedIn: 'root' })
 export class BarcodeScanner {
   private readonly availability = inject(DialogAvailability);
@@ -75,7 +75,7 @@ export class BarcodeScanner {
     if (reason === 'cancelled' || cancelled) return;
     if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.showCameraPermissionDialog(shell);
     const cause = name === 'NotFoundError' ? translate('No camera found') : (message ?? String(reason));
-    // If code failed to load, the message contains only the URL of a file. Shows a general text instead.
+    // If the scanner's code failed to load, the message contains only the URL of a file. Shows a general text instead.
     if (name === 'TypeError' || !cause) return this.design.alert(outageText());
     await this.design.alert({ content: translate('Scanning failed: ') + cause });
   }

@@ -48,15 +48,15 @@ export class CategoriesCtrl implements DoCheck {
   }
 
   /**
-   * When another department opens, scrolls its button into view. If it leaves the shopper nothing to choose, shows its
-   * products instead.
+   * When another department opens, scrolls its button into view. If the department doesn't have several aisles or
+   * shelves to choose from, shows its products instead.
    */
   ngDoCheck(): void {
     const { department } = this;
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && soleProductCategory(department);
-    // This happens only if a link opens the department. After a tap, `toggleDepartment` goes straight to the products.
+    // A link has opened the department. After a tap on its button, `toggleDepartment` goes straight to the products.
     if (whole) return this.afterRender(() => this.goToProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
@@ -74,7 +74,7 @@ export class CategoriesCtrl implements DoCheck {
     return findCategory(this.department?.subCategories, this.state.params['level2']);
   }
 
-  /** CSS selector of the next department. The Tab key goes there from the last aisle of the open department. */
+  /** CSS selector of the next department's button. The Tab key goes there from the end of the list of aisles. */
   protected get nextDepartmentSelector(): string | undefined {
     const next = this.departments?.[this.departments.indexOf(this.department!) + 1];
     return next && `#category_${next.id}`;

@@ -11,7 +11,7 @@ export interface Category {
   /** A single name, which the app translates itself. Used if `names` is empty. */
   name?: string;
   type?: CategoriesType;
-  /** Whether the shelves below this category show specials. Such shelves have no screens of their own. */
+  /** Whether the sitemap lists only the direct subcategories of this category, not those below them. */
   bySpecialCategories?: boolean;
   level?: number;
   subCategories?: Category[];

@@ -17,7 +17,8 @@ export class Tree {
   private tree?: Promise<CategoryTree>;
 
   /**
-   * Returns the tree, which all callers share and must not change. `force` checks again which categories are hidden.
+   * Returns the tree, which all callers share and must not change. With `force`, also removes categories that have
+   * become hidden since the tree was loaded.
    */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {

@@ -29,8 +29,9 @@ export class ExternalCartService {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   /**
-   * The lines that were created last, and the link's text that they came from. When the shopper opens a product and
-   * comes back, the lines are created again. The previous ones tell which products have already been added.
+   * The lines that were created last, and the text in the link that names their products (`value`). When the shopper
+   * opens a product and comes back, the lines are created again. The previous ones tell which products have already
+   * been added.
    */
   private latest?: { value: string; lines: readonly ExternalLine[] };
 
@@ -71,7 +72,7 @@ function parseQuantityAndSetUnit(product: Product, text: string): number {
   if (!(amount > 0)) return 1;
   if (!product.isWeighable) return Math.min(Math.trunc(amount) || 1, MOST);
   if (!isUnitsWeighable(product) || !(amount % 1)) return Math.min(amount, MOST);
-  // If the cart already counts this product in pieces, converts the weight into pieces.
   if (!product.singleLine) product.soldBy = 'Weight';
+  // If the cart already counts this product in pieces, `soldBy` is "Unit", and the weight is converted to pieces.
   return Math.min(convertQuantity(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }), MOST);
 }

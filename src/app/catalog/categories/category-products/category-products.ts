@@ -89,7 +89,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
     const { language, retailer } = this.config;
     const params = categoryProductsParams(path, { from, languageId: language.id, settings: retailer?.settings });
     for (const filter of this.filters) filter.parse(params);
-    // Prefers products that the shopper has bought before, and products with the selected tags.
+    // The products to list first: those that the shopper has bought before, and those with the selected tags.
     const boosts = [await this.user.getPurchasesSortBoost(), this.tagSortBoost];
     Object.assign(params, categorySortParams(path, boosts, this.orderProductsBy));
     return this.api.request({ url: categoryProductsUrl(path), params: { ...params } }, { ownLoading: true });

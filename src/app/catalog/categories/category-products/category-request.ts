@@ -26,8 +26,7 @@ export const categoryProductsParams = (path: Category[], { from = 0, languageId,
 
 /**
  * Returns the parameters that sort a category's products. The products that the retailer prefers come first, then those
- * that `others` prefer. A menu is always sorted by product family. In other categories, a sort order that the shopper
- * has chosen replaces these preferences.
+ * in `others`, for example products that the shopper has bought before.
  */
 export function categorySortParams(
   path: Category[],
@@ -40,10 +39,12 @@ export function categorySortParams(
     ...others.filter(boost => !!boost),
   ];
   const categorySort = boosts.length ? boosts : undefined;
+  // Menus are sorted by product family, even if the shopper has chosen another sort order.
   if (actualType(path) === CATEGORIES_TYPES.MENU) {
     const families = { 'family.id': 'asc' };
     return { sort: categorySort ? [families] : [families, { 'localBarcode.raw': 'asc' }], categorySort };
   }
+  // If the shopper has chosen a sort order, it replaces the preferences above.
   return name ? { sort: [{ [name]: isDesc ? 'desc' : 'asc' }] } : { categorySort };
 }
 
