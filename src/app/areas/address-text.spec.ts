@@ -40,12 +40,13 @@ it('finds a country’s code by its name, and lists the countries in alphabetica
 
 it.each([
   [
+    'building with a name and number',
     { buildingNumber: '12', buildingName: 'Mill House', subBuildingName: 'Flat 2' },
     'Flat 2, Mill House, 12 Milsom St',
     'Flat 2, Mill House, 12, Milsom St, Bath BA1 1DA, UK',
   ],
-  [{}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
-])('builds the address of a building that was found by its zip code (%o)', async (building, text1, description) => {
+  ['building without a name or number', {}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
+])('writes an address that was found by its zip code in one line (%s)', async (_, building, text1, description) => {
   const request = async () => ({ results: [{ street: 'Milsom St', city: 'Bath', country: 'UK', ...building }] });
   TestBed.configureTestingModule({
     providers: [

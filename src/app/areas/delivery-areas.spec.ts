@@ -130,10 +130,10 @@ describe('choosing an area', () => {
   });
 
   it.each([
-    [{}, TYPE_AREA, true],
-    [{ multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
-    [{ multiDomainsPicker: '3' }, TYPE_AREA, false],
-  ])('asks for a zip code, area or retailer, depending on the settings %o', async (settings, mode, isZipCode) => {
+    ['zip code by default', {}, TYPE_AREA, true],
+    ['retailer', { multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
+    ['name of an area', { multiDomainsPicker: '3' }, TYPE_AREA, false],
+  ])('the settings decide what the shopper has to enter (%s)', async (_, settings, mode, isZipCode) => {
     const areas = service([retailer(1, [], { settings }), retailer(2, [])]);
     expect(await areas.getChooseAreaMode(true)).toBe(mode);
     expect(await areas.isZipCodeArea()).toBe(isZipCode);
@@ -146,8 +146,8 @@ describe('choosing an area', () => {
 });
 
 it.each([
-  ['city already in the street', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['city not in the street', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['street that contains the city', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['street without the city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
   ['no address: only the name', {}, 'branch 1'],
 ])('describes a branch by its name, street and city (%s)', async (_, more, text) => {
   const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
@@ -171,7 +171,7 @@ it('uses the sublocality of an address as its city, if there is one', () => {
   expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
 });
 
-it('requests only once whether an area’s only type of delivery is “delivery within days”', async () => {
+it('requests only once whether an area offers nothing but “delivery within days”', async () => {
   request.mockResolvedValue({ areas: [{ id: 10, deliveryTimeTypes: [3] }] });
   const areas = service([retailer(1, [branch(1, [area(10)])], { isDeliveryWithinDaysByTag: true }), retailer(2, [])]);
   expect(await areas.isAreaDeliveryWithinDaysOnly(10, 1)).toBe(true);

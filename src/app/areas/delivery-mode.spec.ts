@@ -29,20 +29,20 @@ function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1,
 it.each([
   { name: 'open slot', isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
   { name: 'unknown availability', mode: 2, tags: [1088], area: 11 },
-  { name: 'no open slot, switches back', isExpressSupported: false, mode: 1, tags: [], area: 10 },
-  { name: 'no longer offered by the retailer, switches back', isOffered: false, mode: undefined, tags: [], area: 10 },
-])('keeps express mode while it is available ($name)', ({ isExpressSupported, isOffered, mode, tags, area }) => {
+  { name: 'no open slot: scheduled delivery', isExpressSupported: false, mode: 1, tags: [], area: 10 },
+  { name: 'no longer offered: scheduled delivery', isOffered: false, mode: undefined, tags: [], area: 10 },
+])('keeps express mode only while it is available ($name)', ({ isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
   delivery.applyFoundAreas({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
   expect([delivery.mode, filters(), areas().at(-1)]).toEqual([mode, tags, area]);
 });
 
 it.each([
-  { name: 'retailer’s default: express', deliveryModeToggle: 2, isExpress: true },
-  { name: 'shopper’s choice: scheduled', mode: '1', deliveryModeToggle: 2, isExpress: false },
-  { name: 'shop filtered for express products: express', mode: '1', tags: '1088', isExpress: true },
-  { name: 'shop filtered for other products: scheduled', tags: '5', isExpress: false },
-])('chooses the delivery mode when the app starts ($name)', ({ isExpress, ...setup }) => {
+  { name: 'express if it is the retailer’s default', deliveryModeToggle: 2, isExpress: true },
+  { name: 'scheduled if the shopper has chosen it', mode: '1', deliveryModeToggle: 2, isExpress: false },
+  { name: 'express if the shop shows only express products', mode: '1', tags: '1088', isExpress: true },
+  { name: 'scheduled if the shop is filtered for other products', tags: '5', isExpress: false },
+])('selects the delivery mode when the app starts: $name', ({ isExpress, ...setup }) => {
   const { delivery, filters } = setUp(setup);
   const before = filters();
   delivery.applyInitialMode();

@@ -131,20 +131,23 @@ describe('searching for the next slot', () => {
   });
 
   it.each([
-    ['outage', 'returns no area', { statusCode: 503 }, DELIVERY, undefined, 'true'],
-    ['no delivery there', 'finds the pickup point', { statusCode: 404 }, DELIVERY, 20, 'false'],
-    ['outage, pickup chosen', 'finds the pickup point', { statusCode: 503 }, PICKUP, 20, 'true'],
-  ])('handles a failed delivery request (%s: %s)', async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
-    localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
-    const pickup = area(20, PICKUP, { 1: [day('a', late)] });
-    request.mockImplementation(async ({ params }) => {
-      if (params.deliveryTypeId === PICKUP) return pickup;
-      throw failure;
-    });
-    const next = await times.getNextDeliveryTimes(holder, { id: deliveryTypeId * 10, deliveryTypeId });
-    expect(next?.area?.id).toBe(id);
-    expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
-  });
+    ['outage', 'none', { statusCode: 503 }, DELIVERY, undefined, 'true'],
+    ['area without delivery', 'pickup point', { statusCode: 404 }, DELIVERY, 20, 'false'],
+    ['outage, but pickup is chosen', 'pickup point', { statusCode: 503 }, PICKUP, 20, 'true'],
+  ])(
+    'without delivery slots, the found area depends on the reason (%s: %s)',
+    async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
+      localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
+      const pickup = area(20, PICKUP, { 1: [day('a', late)] });
+      request.mockImplementation(async ({ params }) => {
+        if (params.deliveryTypeId === PICKUP) return pickup;
+        throw failure;
+      });
+      const next = await times.getNextDeliveryTimes(holder, { id: deliveryTypeId * 10, deliveryTypeId });
+      expect(next?.area?.id).toBe(id);
+      expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
+    },
+  );
 
   it('finds no slot if the back end reports none', async () => {
     answers({ ...area(10, DELIVERY), areas: [], haveAvailableDeliverySlots: false }, undefined);
@@ -178,10 +181,10 @@ describe('express delivery', () => {
   });
 
   it.each([
-    [10, undefined, { isUnderQuantityLimit: true, isEnabled: true }],
-    [9.5, { 3: 3 }, { isUnderQuantityLimit: false, isEnabled: true }],
-    [null, { none: true }, { isUnderQuantityLimit: true, isEnabled: false }],
-  ])('depends on the quantity and the tags of the cart (limit %s, tags %o)', (limit, crossProductTagTypes, suits) => {
+    ['quantity at the limit: available', 10, undefined, { isUnderQuantityLimit: true, isEnabled: true }],
+    ['quantity above the limit: not available', 9.5, { 3: 3 }, { isUnderQuantityLimit: false, isEnabled: true }],
+    ['unsuitable products: not available', null, { none: true }, { isUnderQuantityLimit: true, isEnabled: false }],
+  ])('depends on the quantity and kind of products in the cart (%s)', (_, limit, crossProductTagTypes, suits) => {
     cart.lines = [4, 3.5, 2.5].map(quantity => ({ type: 1, quantity, product: {} })) as never;
     cart.total = { crossProductTagTypes };
     expect(times.getExpressTimeProductTagLimits(true, limit)).toEqual(suits);

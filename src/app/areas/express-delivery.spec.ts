@@ -54,19 +54,19 @@ describe('express delivery in the slot picker', () => {
   const now = new Date(2026, 2, 2, 11).getTime();
   it.each([
     { name: 'open slot', day: today([slot]), found: slot },
-    { name: 'slot that has ended', day: today([slot]), at: now + 3_600_001, found: undefined },
-    { name: 'full slot', day: today([{ ...slot, isFull: true }]), found: undefined },
-    { name: 'slot of another type', day: today([{ ...slot, type: 1 }]), found: undefined },
-    { name: 'slot on another day', day: today([slot], { isToday: false }), found: undefined },
+    { name: 'slot that has ended: not offered', day: today([slot]), at: now + 3_600_001, found: undefined },
+    { name: 'full slot: not offered', day: today([{ ...slot, isFull: true }]), found: undefined },
+    { name: 'slot of another type: not offered', day: today([{ ...slot, type: 1 }]), found: undefined },
+    { name: 'slot on another day: not offered', day: today([slot], { isToday: false }), found: undefined },
   ])('is offered only while an express slot is open ($name)', ({ day, at = now, found }) => {
     expect(findOpenExpress([day], at)?.slot).toBe(found);
     expect(day.times).toHaveLength(1);
   });
 
   it.each([
-    { name: 'cart that fits', wrong: 0, lines: 3, asked: 0, chosen: true },
+    { name: 'suitable cart', wrong: 0, lines: 3, asked: 0, chosen: true },
     {
-      name: 'product removed',
+      name: 'unsuitable product, which the shopper removes',
       wrong: 1,
       lines: 3,
       answer: { isConfirmed: true },
@@ -74,23 +74,23 @@ describe('express delivery in the slot picker', () => {
       chosen: true,
     },
     {
-      name: 'product kept: not chosen',
+      name: 'unsuitable product, which the shopper keeps: refused',
       wrong: 1,
       lines: 3,
       answer: { isConfirmed: false },
       asked: 1,
       chosen: false,
     },
-    { name: 'cart too big: not chosen', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
+    { name: 'too many products: refused', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
     {
-      name: 'cart too big, but will be changed',
+      name: 'too many products, but the shopper agrees to remove some',
       wrong: 0,
       lines: 30,
       answer: { isChangeExpressDelivery: true },
       asked: 1,
       chosen: true,
     },
-  ])('requires that the cart fits or may be changed ($name)', async ({ wrong, lines, answer, asked, chosen }) => {
+  ])('accepts only a suitable cart ($name)', async ({ wrong, lines, answer, asked, chosen }) => {
     const { dialog, express, setBranchArea } = create({ wrong, lines, answer });
     expect(await express.switchToExpress()).toBe(chosen);
     expect(dialog).toHaveBeenCalledTimes(asked);

@@ -74,12 +74,12 @@ it('doesn’t confuse the ids of loyalty clubs, memberships and providers', () =
 });
 
 it.each([
-  [12, undefined, 12],
-  [12.345, 2, '12.35'],
-  [12.345, undefined, '12'],
-  ['12.3', 1, '12.3'],
-  [0, 2, 0],
-])('rounds a balance of $0 points to $2', async (points, digits, shown) => {
+  ['whole number: unchanged', 12, undefined, 12],
+  ['two decimal places', 12.345, 2, '12.35'],
+  ['no decimal places by default', 12.345, undefined, '12'],
+  ['number sent as a text', '12.3', 1, '12.3'],
+  ['zero: unchanged', 0, 2, 0],
+])('rounds the shopper’s loyalty points to the requested decimal places (%s)', async (_, points, digits, shown) => {
   const { loyalty, request } = start();
   request.mockResolvedValue({ points, token: 'x' });
   expect(await loyalty.getUserCashbackPoints(3, digits)).toEqual({ points: shown, token: 'x' });
@@ -90,7 +90,7 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
   ['sent if the retailer’s club provider requires it', {}, member, true],
   ['not sent for a shopper without a membership', {}, { loyaltyClubs: [] }, false],
   [
-    'not sent if the retailer’s club provider doesn’t require it',
+    'not sent if only the retailer’s second club provider requires it',
     { loyaltyClubDrivers: [drivers[1], drivers[0]] },
     member,
     false,
@@ -103,11 +103,11 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
 });
 
 it.each([
-  [{ isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
-  [{ isChanged: true }, 'home', undefined, 1],
-  [{ isChanged: true }, 'cart.checkout', undefined, 1],
-  [{}, 'home', undefined, 0],
-])('a renewal opens the club only if a membership has ended (%j, app.%s)', async (answer, screen, page, readings) => {
+  ['one has ended', { isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
+  ['one has changed: stays on the screen', { isChanged: true }, 'home', undefined, 1],
+  ['one has changed during the checkout: stays there', { isChanged: true }, 'cart.checkout', undefined, 1],
+  ['no change: stays on the screen', {}, 'home', undefined, 0],
+])('renewing memberships opens the club’s screen if one has ended (%s)', async (_, answer, screen, page, readings) => {
   const { loyalty, request, go, isAtOrGoingTo, getUserSettings } = start();
   request.mockResolvedValue(answer);
   isAtOrGoingTo.mockImplementation(name => name === `app.${screen}`);

@@ -23,16 +23,16 @@ const pay = (details: PaymentDetails, amount: number) =>
 const order = (goods: number, fees = 0): Bill => ({ goods, total: goods + fees });
 
 it.each([
-  { points: 600, bill: order(20), gifts: 0, usable: 20, earned: undefined },
-  { points: 600, bill: order(20), gifts: 5, usable: 15, earned: undefined },
-  { points: 600, bill: order(50), gifts: 20, usable: 30, earned: undefined },
+  { name: 'points worth more than the order', points: 600, bill: order(20), gifts: 0, usable: 20, earned: undefined },
+  { name: 'gift card pays a part', points: 600, bill: order(20), gifts: 5, usable: 15, earned: undefined },
+  { name: 'points pay the rest', points: 600, bill: order(50), gifts: 20, usable: 30, earned: undefined },
   // Gift cards pay for the delivery, too, but points don't.
-  { points: 600, bill: order(50, 10), gifts: 30, usable: 30, earned: undefined },
-  { points: 2000, bill: order(50, 10), gifts: 0, usable: 50, earned: undefined },
-  { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
-  { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
-  { points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
-])('$points points pay $usable of an order that costs $bill.total', ({ points, bill, gifts, usable, earned }) => {
+  { name: 'delivery paid by gift card', points: 600, bill: order(50, 10), gifts: 30, usable: 30, earned: undefined },
+  { name: 'all but the delivery', points: 2000, bill: order(50, 10), gifts: 0, usable: 50, earned: undefined },
+  { name: 'points worth less than the order', points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
+  { name: 'gift card pays everything', points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
+  { name: 'fewer points than the minimum', points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
+])('calculates how much of an order loyalty points can pay ($name)', ({ points, bill, gifts, usable, earned }) => {
   const details = member();
   details.userCashbackLoyalty!.redeemedPointsAmount = 1;
   applyPointsBalance(details, { points, token: 'proof' });
@@ -64,9 +64,9 @@ it('points can’t be redeemed if there are fewer than the club’s minimum', ()
 });
 
 it.each([
-  [50, 50],
-  [49.99, 0],
-])('removes gift cards for 50 only if the order costs less (price: %s, left: %s)', (total, kept) => {
+  ['exactly the price: kept', 50, 50],
+  ['more than the price: removed', 49.99, 0],
+])('removes gift cards only if they pay more than the order costs (%s)', (_, total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
   dropExceedingGiftCards(details, { goods: 40, total });

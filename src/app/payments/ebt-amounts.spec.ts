@@ -21,7 +21,7 @@ const untouched = (): EbtEligible => ({ snap: part(0), cash: part(30), entireCar
 
 it.each([
   {
-    what: 'only food stamps save tax',
+    what: 'the shopper pays no tax on what food stamps pay for',
     cart: taxed,
     entered: { fsAmount: 30, cbAmount: 100 },
     expected: {
@@ -31,7 +31,7 @@ it.each([
     },
   },
   {
-    what: 'excess food stamps save no tax',
+    what: 'food stamps above the limit save no further tax',
     cart: taxed,
     entered: { fsAmount: 60 },
     expected: { fs: { amount: 60, taxSaved: 4, exceeding: 10 }, cb: { exceeding: 0 } },
@@ -43,13 +43,13 @@ it.each([
     expected: { fs: { amount: 20, deposit: 2, depositWithTax: 2 }, total: { deposit: 2 } },
   },
   {
-    what: 'food stamps and cash share the deposit',
+    what: 'food stamps and cash benefits share the deposit',
     cart: weighed,
     entered: { fsAmount: 11, cbAmount: 11 },
     expected: { fs: { amount: 10, deposit: 1 }, cb: { amount: 10, deposit: 1 }, total: { amount: 20, deposit: 2 } },
   },
   {
-    what: 'an excess doesn’t raise the deposit',
+    what: 'food stamps above the limit don’t raise the deposit',
     cart: weighed,
     entered: { fsAmount: 25 },
     expected: { fs: { amount: 23, deposit: 2, exceeding: 3 } },
@@ -61,7 +61,7 @@ it.each([
     expected: { total: { amount: 0.3 } },
   },
   {
-    what: 'cash pays for what food stamps can’t',
+    what: 'cash benefits pay for products that food stamps can’t pay for',
     cart: untouched,
     entered: { cbAmount: 30 },
     expected: { fs: { taxSaved: 0 }, cb: { amount: 30, exceeding: 0 } },
@@ -83,13 +83,13 @@ it('replaces a negative amount that the shopper has entered by 0', () => {
 });
 
 it.each([
-  { entered: {}, stamps: 50, stampsWithTax: 54, cash: 86 },
-  { entered: { fsAmount: 25 }, stamps: 50, stampsWithTax: 54, cash: 59 },
+  { name: 'nothing entered: full limits', entered: {}, stamps: 50, stampsWithTax: 54, cash: 86 },
+  { name: 'food stamps entered', entered: { fsAmount: 25 }, stamps: 50, stampsWithTax: 54, cash: 59 },
   // 36 is the price of the products that only cash benefits can pay for.
-  { entered: { cbAmount: 36 }, stamps: 50, stampsWithTax: 54, cash: 86 },
-  { entered: { cbAmount: 46 }, stamps: 40, stampsWithTax: 44, cash: 86 },
-  { entered: { fsAmount: 90, cbAmount: 87 }, stamps: 0, stampsWithTax: 0, cash: 0 },
-])('if $entered is entered, EBT stamps may pay $stamps, cash $cash', ({ entered, stamps, stampsWithTax, cash }) => {
+  { name: 'cash-only products: full limits', entered: { cbAmount: 36 }, stamps: 50, stampsWithTax: 54, cash: 86 },
+  { name: 'more cash benefits entered', entered: { cbAmount: 46 }, stamps: 40, stampsWithTax: 44, cash: 86 },
+  { name: 'both too high: limits of 0', entered: { fsAmount: 90, cbAmount: 87 }, stamps: 0, stampsWithTax: 0, cash: 0 },
+])('food stamps and cash benefits lower each other’s limits ($name)', ({ entered, stamps, stampsWithTax, cash }) => {
   const eligible = taxed();
   // An earlier calculation with other amounts must not change the result.
   recalculate({ fsAmount: 1, cbAmount: 80 }, eligible);
@@ -103,13 +103,34 @@ it.each([
 
 it.each([
   // As in a change of an order that adds products for 10 plus tax.
-  { cart: taxed, due: 10.8, entered: { fsAmount: 10.8, cbAmount: 10 }, expected: [10, 0], rest: 0 },
-  { cart: taxed, due: 31.8 - 21, entered: { fsAmount: 5, cbAmount: 10 }, expected: [5, 5.4], rest: 0 },
+  {
+    name: 'food stamps pay everything',
+    cart: taxed,
+    due: 10.8,
+    entered: { fsAmount: 10.8, cbAmount: 10 },
+    expected: [10, 0],
+    rest: 0,
+  },
+  {
+    name: 'cash benefits pay the rest',
+    cart: taxed,
+    due: 31.8 - 21,
+    entered: { fsAmount: 5, cbAmount: 10 },
+    expected: [5, 5.4],
+    rest: 0,
+  },
   // One cent more in food stamps would exceed the amount due.
-  { cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
-  { cart: taxed, due: 200, entered: { fsAmount: 60, cbAmount: 90 }, expected: [50, 32], rest: 114 },
-  { cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
-])('lowers EBT amounts to the $due due: $entered becomes $expected', ({ cart, due, entered, expected, rest }) => {
+  { name: 'one cent is left', cart: taxed, due: 10.6, entered: { fsAmount: 50 }, expected: [9.81, 0], rest: 0.01 },
+  {
+    name: 'limits below the amount due',
+    cart: taxed,
+    due: 200,
+    entered: { fsAmount: 60, cbAmount: 90 },
+    expected: [50, 32],
+    rest: 114,
+  },
+  { name: 'products with a deposit', cart: weighed, due: 10, entered: { fsAmount: 22 }, expected: [10, 0], rest: 0.91 },
+])('lowers EBT amounts that exceed the limits or the amount due ($name)', ({ cart, due, entered, expected, rest }) => {
   const fitted: EbtEntered = { ...entered };
   lowerToLimits(fitted, cart(), due);
   const { taxSaved, deposit } = calculateEBTAmounts(fitted, cart()).total;
@@ -124,12 +145,12 @@ it('food stamps may pay the whole price of products that cash benefits can’t p
 });
 
 it.each([
-  { paid: undefined, deposit: 1, most: 22 },
-  { paid: 1.5, deposit: 0.5, most: 20.5 },
-  { paid: 2, deposit: 0, most: 20 },
+  { name: 'nothing paid yet', paid: undefined, deposit: 1, most: 22 },
+  { name: 'a part paid', paid: 1.5, deposit: 0.5, most: 20.5 },
+  { name: 'all paid', paid: 2, deposit: 0, most: 20 },
   // Weighed products were removed from the order since.
-  { paid: 3, deposit: 0, most: 20 },
-])('changing an order charges only the missing deposit (paid: $paid, now: $deposit)', ({ paid, deposit, most }) => {
+  { name: 'more paid than is due now', paid: 3, deposit: 0, most: 20 },
+])('changing an order doesn’t charge a paid deposit again ($name)', ({ paid, deposit, most }) => {
   const order = { id: 7, ebtWeightDeposit: paid };
   const eligible = ebtEligibleOf({ getEBTEligible: weighed }, { orderInEdit: order }, order);
   expect(calculateEBTAmounts({ fsAmount: 11 }, eligible).total).toMatchObject({ deposit, amount: 11 - deposit });

@@ -169,12 +169,12 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
   expect(payments).toHaveLength(expected.length);
 });
 
-it.each<[methodId: PaymentMethodId, token: string | undefined, tries: number]>([
-  [IDS.CREDIT_CARD, 'token', 5],
-  [IDS.CREDIT_CARD, undefined, 1],
-  [IDS.TAV_PLUS_LIGHT, 'token', 5],
-  [IDS.STORE_CREDIT, 'account', 1],
-  [IDS.LOYALTY_POINTS, 'points', 1],
-])('limits how often an order is sent (payment method: %i, token: %s, limit: %i)', (methodId, token, tries) => {
+it.each<[name: string, methodId: PaymentMethodId, token: string | undefined, tries: number]>([
+  ['approved credit card: five tries', IDS.CREDIT_CARD, 'token', 5],
+  ['stored credit card: one try', IDS.CREDIT_CARD, undefined, 1],
+  ['voucher: five tries', IDS.TAV_PLUS_LIGHT, 'token', 5],
+  ['store credit: one try', IDS.STORE_CREDIT, 'account', 1],
+  ['loyalty points: one try', IDS.LOYALTY_POINTS, 'points', 1],
+])('whether a failed order is sent again depends on its payment (%s)', (_, methodId, token, tries) => {
   expect(triesFor([{ methodId, token }])).toBe(tries);
 });

@@ -3,7 +3,7 @@ import { EnLanguage, HeLanguage } from '../translations/languages';
 import { PAYMENT_METHODS } from './methods';
 import { paymentMethod } from './payment-method';
 
-it('uses the name that the retailer’s settings contain for a gift card, if there is one', () => {
+it('uses the retailer’s name for a gift card if the settings contain one', () => {
   const settings = { giftCardNamesSettings: { 18: { 1: 'מתנה' } } };
   const use = (language: typeof EnLanguage) =>
     setDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });

@@ -144,13 +144,13 @@ describe('a payment page in a frame', () => {
   });
 
   it.each([
-    { answer: { paymentToken: 't' }, isPaid: true },
-    { answer: { skip3DS: true }, isPaid: true },
-    { answer: { actionResponse: { id: 1 } }, isPaid: true },
-    { answer: {}, error: new Error('canceled') },
-    { answer: { error: 'No funds' }, error: 'No funds' },
-    { answer: { error: { error: 'No funds' } }, error: 'No funds' },
-  ])('pays only if the result has a token, skip3DS or an order: $answer', async ({ answer, isPaid, error }) => {
+    { name: 'payment token', answer: { paymentToken: 't' }, isPaid: true },
+    { name: 'payment without a token', answer: { skip3DS: true }, isPaid: true },
+    { name: 'placed order', answer: { actionResponse: { id: 1 } }, isPaid: true },
+    { name: 'empty result: cancelled', answer: {}, error: new Error('canceled') },
+    { name: 'error: fails', answer: { error: 'No funds' }, error: 'No funds' },
+    { name: 'error in an object: fails', answer: { error: { error: 'No funds' } }, error: 'No funds' },
+  ])('pays only if the page reports success ($name)', async ({ answer, isPaid, error }) => {
     const { payments, alert } = setUp();
     const end = watch(payments.payWithCreditCard({}));
     await soon();
@@ -162,7 +162,10 @@ describe('a payment page in a frame', () => {
     expect(alert).toHaveBeenCalledTimes(error === 'No funds' ? 1 : 0);
   });
 
-  it.each([undefined, new LocationChange()])('has no result if the shopper closes or leaves it (%s)', async reason => {
+  it.each([
+    ['closes it', undefined],
+    ['opens another screen', new LocationChange()],
+  ])('ends without a result if the shopper %s', async (_, reason) => {
     const { payments, frames } = setUp();
     const [added, paid] = [watch(payments.addCreditCard()), watch(payments.initEBTPayment({}))];
     await soon();
@@ -209,7 +212,10 @@ describe('a payment page in a new window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it.each([true, false])('offers to open a window that the browser blocked (shopper agrees: %s)', async isWanted => {
+  it.each([
+    ['shopper agrees', true],
+    ['shopper refuses: payment cancelled', false],
+  ])('offers to open a window that the browser has blocked (%s)', async (_, isWanted) => {
     vi.spyOn(window, 'open')
       .mockReturnValueOnce(null)
       .mockReturnValue(popup() as unknown as Window);

@@ -101,10 +101,10 @@ it.each<[string, Setup, FieldKey | undefined]>([
 });
 
 it.each([
-  ['address found: they stay disabled', true, async () => ({ results: [{ street: 'Herzl' }] })],
+  ['address found, but not chosen: they stay disabled', true, async () => ({ results: [{ street: 'Herzl' }] })],
   ['no address found', false, async () => ({ results: [] })],
   ['failed request', false, () => Promise.reject({ statusCode: 502 })],
-])('enables the address fields only if the zip code lookup finds no address (%s)', async (_, isClosed, answer) => {
+])('enables the address fields if the zip code lookup finds no address (%s)', async (_, isClosed, answer) => {
   const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
   expect(form.isDisabled('city')).toBe(true);
   address.zipCode = '8800000';
@@ -255,11 +255,11 @@ describe('address form with the maps service', () => {
   });
 
   it.each([
-    [{ city: 'ha ifa', text1: 'HERZL 5' }, undefined],
-    [{ city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
-    [{ city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
-    [{ city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
-  ])('reports the part of an address that the maps service doesn’t know (%o)', async (address, unknown) => {
+    ['known address: none', { city: 'ha ifa', text1: 'HERZL 5' }, undefined],
+    ['city', { city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
+    ['address line', { city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
+    ['known location: none', { city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
+  ])('reports the part of an address that the maps service doesn’t know (%s)', async (_, address, unknown) => {
     const { form, design } = await open({ ...map, address });
     expect(await form.verifyWithMapsOrAlert()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);

@@ -76,10 +76,10 @@ it.each([
 });
 
 it.each([
-  { name: 'cart fits', isWanted: true, fits: true, slot: 'A' },
-  { name: 'not if the cart doesn’t fit', isWanted: true, fits: false, slot: 'B' },
-  { name: 'not in scheduled mode', isWanted: false, fits: true, slot: 'B' },
-])('selects the express slot at the start in express mode ($name)', async ({ isWanted, fits, slot }) => {
+  { name: 'suitable cart', isWanted: true, fits: true, slot: 'A' },
+  { name: 'unsuitable cart: another slot', isWanted: true, fits: false, slot: 'B' },
+  { name: 'scheduled mode: another slot', isWanted: false, fits: true, slot: 'B' },
+])('preselects the express slot only in express mode ($name)', async ({ isWanted, fits, slot }) => {
   const today = day('AB');
   const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };
   const { picker, shown } = show({

@@ -81,11 +81,7 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
 it.each([
   ['invites a guest to join', undefined, 'Join us Join'],
   ['invites a shopper without a club to join', { clubs: [] }, 'Join us Join'],
-  [
-    'isn’t shown to a shopper with a membership in the cart',
-    { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] },
-    '',
-  ],
+  ['isn’t shown to a shopper who is buying a membership', { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] }, ''],
   [
     'tells a member with enough points what these are worth',
     { clubs: [membership()], points: 100, coupons: 7 },
@@ -97,7 +93,7 @@ it.each([
     '40 60 to go 40 of 100',
   ],
   [
-    'also works if the back end sends the number of points as a text',
+    'accepts a number of points that the back end sends as a text',
     { clubs: [membership()], points: '40.4' },
     '40 60 to go 40 of 100',
   ],
@@ -118,11 +114,11 @@ it.each([
   ],
   ['isn’t shown to a member whose points can’t be loaded', { clubs: [membership()], coupons: 1 }, ''],
 ] as [string, Visitor | undefined, string][])(
-  'the loyalty card on the home screen %s',
+  'the home screen’s loyalty section depends on the shopper’s membership: %s',
   async (_name, visitor, text) => {
     expect(await show(visitor)).toBe(compact(text));
   },
 );
 
-it('the loyalty card on the home screen isn’t shown if the retailer has switched it off', async () =>
+it('the home screen’s loyalty section isn’t shown if the retailer has switched it off', async () =>
   expect(await show(undefined, false)).toBe(''));

@@ -95,10 +95,10 @@ it('hides the dialog’s “Close” button when a page with its own cancel butt
 });
 
 it.each([
-  { paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
-  { paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
-  { paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
-])('errors close only EBT pages (method $paymentMethodId: $failure)', async ({ paymentMethodId, failure, closes }) => {
+  { name: 'internal error', paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
+  { name: 'blocked card', paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
+  { name: 'credit card: stays open', paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
+])('an error page closes only the dialog for EBT cards ($name)', async ({ paymentMethodId, failure, closes }) => {
   const { load, hide, alert } = open({ paymentMethodId });
   await load(location.origin, `<pre>no "status" here</pre><pre>${failure}</pre>`);
   expect(hide).toHaveBeenCalledTimes(closes);
