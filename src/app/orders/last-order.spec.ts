@@ -100,8 +100,8 @@ it.each([
 
 it.each([
   ['on the day before the delivery', '2026-03-02T03:00:00Z', [false, true]],
-  ['in the morning of that day', '2026-03-02T12:00:00Z', [true, false]],
-  ['half an hour before midnight of that day', '2026-03-03T04:30:00Z', [true, false]],
+  ['in the morning before the delivery', '2026-03-02T12:00:00Z', [true, false]],
+  ['before midnight, after the slot has begun', '2026-03-03T04:30:00Z', [true, false]],
 ])('whether a delivery comes today or tomorrow depends on the shop’s time zone (%s)', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };

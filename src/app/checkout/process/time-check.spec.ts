@@ -102,26 +102,17 @@ it('doesn’t accept the slot if the shopper would rather choose another', async
 describe('if the cart has changed since the slot was chosen', () => {
   const tooMany = { isUnderQuantityLimit: false };
   it.each([
-    { cart: 'too many products for a delivery within hours', type: 2, limits: tooMany, says: /limited to 12 items/ },
-    { cart: 'products that aren’t sold express', type: 2, limits: { isEnabled: false }, says: /express items only/ },
-    {
-      cart: 'too many products for an express delivery',
-      type: 5,
-      isOffered: true,
-      limits: tooMany,
-      says: /limited to 12 items/,
-    },
+    ['too many products for a delivery within hours', { type: 2, limits: tooMany, says: /limited to 12 items/ }],
+    ['products that aren’t sold express', { type: 2, limits: { isEnabled: false }, says: /express items only/ }],
+    [
+      'too many products for an express delivery',
+      { type: 5, isOffered: true, limits: tooMany, says: /limited to 12 items/ },
+    ],
     // If express delivery is a mode of the shop, slots of type 2 don't count as express.
-    {
-      cart: 'many products, but the slot doesn’t count as express',
-      type: 2,
-      isOffered: true,
-      limits: tooMany,
-      says: /^$/,
-    },
-    { cart: 'many products, but an ordinary slot', type: 1, limits: tooMany, says: /^$/ },
-    { cart: 'few products', type: 2, limits: {}, says: /^$/ },
-  ])('alerts only if it no longer fits the express slot ($cart)', async ({ type, says, ...setup }) => {
+    ['many products, but the slot doesn’t count as express', { type: 2, isOffered: true, limits: tooMany, says: /^$/ }],
+    ['many products, but an ordinary slot', { type: 1, limits: tooMany, says: /^$/ }],
+    ['few products', { type: 2, limits: {}, says: /^$/ }],
+  ])('alerts only if it no longer fits the express slot (%s)', async (_, { type, says, ...setup }) => {
     const { isRight, told } = await check(at({ type }), setup);
     expect(told).toMatch(says);
     expect(isRight).toBe(!told);

@@ -389,7 +389,7 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
   ],
   ['all payments if the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['no payment if the order is placed', {}, [placed], []],
-])('when the shopper pays by EBT card and credit card, cancels %s', async (_, options, answers, expected) => {
+])('when paying by EBT and credit card, cancels %s', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });

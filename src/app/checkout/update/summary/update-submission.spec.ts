@@ -289,7 +289,7 @@ it.each<[string, Setup, string]>([
     { page: closed, searches: [found], isOrderedOnPage: true },
     '',
   ],
-])('when the shopper pays by EBT card and credit card, cancels %s', async (_, setup, released) => {
+])('when paying by EBT and credit card, cancels %s', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 

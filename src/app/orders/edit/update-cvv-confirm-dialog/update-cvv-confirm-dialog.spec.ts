@@ -75,7 +75,7 @@ it.each([
   { press: 'Activate', given: cards, popupAgain: true },
   { press: 'Add a credit card', given: [], popupAgain: true },
   { press: 'Back to cart', given: cards, popupAgain: false },
-])('the button “$press” closes the dialog without updating the order', async ({ press, given, popupAgain }) => {
+])('the button $press closes the dialog without updating the order', async ({ press, given, popupAgain }) => {
   const dialog = await open(given);
   dialog.press(press);
   expect(dialog.answer()).toMatchObject({ proceedToCheckout: false, popupAgain });
