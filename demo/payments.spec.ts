@@ -27,17 +27,35 @@ async function setUp() {
   return { server, state, problems, visit, open };
 }
 
-for (const [page, number, name, fields] of [
-  ['initpayment?token=t&creditCardId=31&cvv=123', '', 'payment_iframe.finished', ['paymentToken', 'authNum']],
-  ['initpayment?token=t', '11110002', 'payment_iframe.finished', ['error']],
-  ['initpayment?token=t', '11110004', 'payment_iframe.finished', []],
-  ['_init-ebt-card?token=t&languageId=1', '60000001', 'add_card_iframe.finished', []],
-  ['_init-ebt-payment?token=t', '1234', 'ebt_payment.finished', ['paymentToken']],
-  ['initmaxgiftcard?token=t', '70000001', 'add_card_iframe.finished', ['paymentData']],
-  ['initpaypal?token=t', '0505550103', 'paypal.finished', ['paymentToken', 'payerId']],
-  ['initICreditMasterPass?token=t', '0505550103', 'iCreditMasterPass.finished', ['paymentToken', 'authNum']],
+for (const [result, page, number, name, fields] of [
+  [
+    'a payment token for a stored credit card',
+    'initpayment?token=t&creditCardId=31&cvv=123',
+    '',
+    'payment_iframe.finished',
+    ['paymentToken', 'authNum'],
+  ],
+  ['an error if the card is refused', 'initpayment?token=t', '11110002', 'payment_iframe.finished', ['error']],
+  ['no result if the page closes early', 'initpayment?token=t', '11110004', 'payment_iframe.finished', []],
+  ['no details for an EBT card', '_init-ebt-card?token=t&languageId=1', '60000001', 'add_card_iframe.finished', []],
+  ['a payment token for an EBT card', '_init-ebt-payment?token=t', '1234', 'ebt_payment.finished', ['paymentToken']],
+  ['the data of a gift card', 'initmaxgiftcard?token=t', '70000001', 'add_card_iframe.finished', ['paymentData']],
+  [
+    'a payment token and the payer’s id from PayPal',
+    'initpaypal?token=t',
+    '0505550103',
+    'paypal.finished',
+    ['paymentToken', 'payerId'],
+  ],
+  [
+    'a payment token from MasterPass',
+    'initICreditMasterPass?token=t',
+    '0505550103',
+    'iCreditMasterPass.finished',
+    ['paymentToken', 'authNum'],
+  ],
 ] as const) {
-  test(`the app gets ${fields.join(' and ') || 'no result'} from the payment page (${page}, "${number}")`, async () => {
+  test(`the payment page sends the app ${result}`, async () => {
     const { visit, open, problems } = await setUp();
     const answer = await visit(await open(page), number);
     assert.equal(answer.name, name);

@@ -14,9 +14,9 @@ const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
     withData({ companyDetails: {} }),
     /^"mobileData.companyDetails.apiRootDomain" is missing/,
   ],
-  ['a URL without https://', withData({ apiUrl: 'api.shop.example' }), /^"mobileData.apiUrl" is "api/],
+  ['a URL without a protocol', withData({ apiUrl: 'api.shop.example' }), /^"mobileData.apiUrl" is "api/],
   [
-    'a URL with http:// that isn’t on this computer',
+    'a URL with http:// instead of https://',
     withData({ apiUrl: 'http://api.example' }),
     /^"mobileData.apiUrl" is "http:/,
   ],

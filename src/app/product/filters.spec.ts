@@ -52,12 +52,14 @@ it.each<[Parameters<typeof productWeight>, string]>([
   [[null], ''],
 ])('returns a product’s size and unit: $1', (product, text) => expect(productWeight(...product)).toBe(text));
 
-it.each<[Partial<CartLine>, string | number]>([
-  [{ product: { id: 1 }, quantity: 2 }, 2],
-  [{ product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
-  [{ product: { id: 1, ...melon }, quantity: 2 }, 2],
-  [{ product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
-])('formats the quantity of a cart line: %j', (line, text) => expect(cartLineQuantity(line as CartLine)).toBe(text));
+it.each<[string, Partial<CartLine>, string | number]>([
+  ['a number if the product is counted', { product: { id: 1 }, quantity: 2 }, 2],
+  ['a weight if the product is weighed', { product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
+  ['a number if the weight of each item is known', { product: { id: 1, ...melon }, quantity: 2 }, 2],
+  ['0 if the product is out of stock', { product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
+])('formats the quantity of a cart line: %s', (_case, line, text) =>
+  expect(cartLineQuantity(line as CartLine)).toBe(text),
+);
 
 it('adds the size of a case to the product’s name', () => {
   expect(productName(cases, true)).toBe('Milk - Case of 6');

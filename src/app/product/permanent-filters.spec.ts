@@ -66,12 +66,14 @@ it('if one listener fails, the others are still notified of changed filters', as
   expect(told).toEqual([[1], [2]]);
 });
 
-it.each(['nonsense', '{"1":"x"}', 'null', '{"1":[3,"4",null]}'])(
-  'ignores invalid filters that are stored on the device: %s',
-  text => {
-    expect(setUp(text).filters.productTags).toEqual(text.includes('3') ? [3] : []);
-  },
-);
+it.each([
+  ['no JSON', 'nonsense', []],
+  ['a text instead of a list', '{"1":"x"}', []],
+  ['null', 'null', []],
+  ['invalid filters beside a valid one', '{"1":[3,"4",null]}', [3]],
+])('ignores invalid filters that are stored on the device: %s', (_case, text, valid) => {
+  expect(setUp(text).filters.productTags).toEqual(valid);
+});
 
 it('after a logout, a shopper’s filters apply again only when that shopper logs in', async () => {
   const { filters } = setUp();

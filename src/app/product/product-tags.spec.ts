@@ -50,16 +50,24 @@ it('loads a tag again after a failed request, but only after a minute', async ()
 });
 
 it.each([
-  { tag: 'the first of two', relations: [relation(3), relation(7)], expected: 3 },
-  { tag: 'a preferred one first', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
-  { tag: 'none for product pages', relations: [relation(3, { showIconOnProductPageOnly: true })], expected: undefined },
-  { tag: 'none for landing pages', relations: [relation(3, { typeId: 2 })], expected: undefined },
+  { tag: 'the first of two tags', relations: [relation(3), relation(7)], expected: 3 },
+  { tag: 'a preferred tag first', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
   {
-    tag: 'none that is excluded or inactive',
+    tag: 'no tag for product pages',
+    relations: [relation(3, { showIconOnProductPageOnly: true })],
+    expected: undefined,
+  },
+  { tag: 'no tag for landing pages', relations: [relation(3, { typeId: 2 })], expected: undefined },
+  {
+    tag: 'no excluded or inactive tag',
     relations: [relation(3, { isGlobalRelation: true, isExcluded: true }), relation(4, { isActive: false })],
     expected: undefined,
   },
-  { tag: 'the first with an icon', relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 },
+  {
+    tag: 'the first tag with an icon',
+    relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)),
+    expected: 8,
+  },
 ])('chooses the tag that a product’s tile shows: $tag', async ({ relations, preferred, expected }) => {
   const { tags } = setUp();
   const one = product(1, {}, { productTagsData: relations });

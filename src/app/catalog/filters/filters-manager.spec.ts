@@ -56,7 +56,7 @@ it.each([
       filters: [{ mustNot: { term: { 'branch.productsData.viewFilterProductTags': 2 } } }],
     },
   },
-])('requests only $list that have the selected tags', async ({ isSpecials, express, other }) => {
+])('requests only items with the selected tags ($list)', async ({ isSpecials, express, other }) => {
   const { tagFilter } = setUp({ stored: [1088, 2] });
   const filter = tagFilter({}, isSpecials);
   const untouched: SearchParams = {};
@@ -133,11 +133,11 @@ it('deselects a filter that no product in the list matches, unless it is shop-wi
 });
 
 it.each([
-  { allowed: 'everybody', eBTAllowedUsers: '', offered: [1, 2560, 5364] },
-  { allowed: 'everybody, as the list is empty', eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
-  { allowed: 'only shopper 8', eBTAllowedUsers: '[8]', offered: [1] },
-  { allowed: 'shoppers 5 and 8', eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
-])('offers EBT filters to shopper 5 only if allowed (allowed: $allowed)', async ({ offered, ...settings }) => {
+  { name: 'no list: everybody', eBTAllowedUsers: '', offered: [1, 2560, 5364] },
+  { name: 'empty list: everybody', eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
+  { name: 'shopper not on the list: no EBT filter', eBTAllowedUsers: '[8]', offered: [1] },
+  { name: 'shopper on the list: none for EBT cash', eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
+])('the retailer’s list of shoppers decides who gets EBT filters ($name)', async ({ offered, ...settings }) => {
   const filter = setUp(settings).tagFilter({ productTags: [{ id: 1 }, { id: 2560 }, { id: 5364 }] });
   await settled();
   expect(filter.items.map(({ value }) => value)).toEqual(offered);

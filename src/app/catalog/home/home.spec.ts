@@ -20,16 +20,16 @@ describe('the banners of the home screen', () => {
       banner: { activeStartDate: past, activeEndDate: past, isActive: true },
       shown: false,
     },
-    { name: 'hidden without an end date', banner: { activeStartDate: past, isActive: true }, shown: false },
-    { name: 'shown without dates, if active', banner: { isActive: true }, shown: true },
-    { name: 'hidden without dates, if inactive', banner: { isActive: false }, shown: false },
-  ])('contain only those that are active now ($name)', ({ banner, shown }) => {
+    { name: 'hidden if only the end date is missing', banner: { activeStartDate: past, isActive: true }, shown: false },
+    { name: 'shown without dates if switched on', banner: { isActive: true }, shown: true },
+    { name: 'hidden without dates if switched off', banner: { isActive: false }, shown: false },
+  ])('are shown or hidden, depending on their dates ($name)', ({ banner, shown }) => {
     const first = { url: 'first', sort: 1, isActive: true };
     const all = [{ url: 'other', sort: 2, ...banner }, first];
     expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
   });
 
-  it('show the first one if none is active at the moment', () => {
+  it('include the first one if none is active', () => {
     const all = [3, 1, 2].map(sort => ({ url: `${sort}`, sort, isActive: false }));
     expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(['1']);
   });
@@ -103,12 +103,12 @@ it('renders the parts of a retailer’s page as HTML, and escapes their attribut
   expect(() => generateHtml([{ type: 9, value: '' }])).toThrow('Unknown component type 9.');
 });
 
-describe('the first items of a strip', () => {
+describe('a carousel on the home screen', () => {
   it.each([
-    { name: 'nothing changes', tags: [], asked: [''] },
-    { name: 'the filters change', tags: [5], asked: ['', '5'] },
-    { name: 'the request fails', tags: [], fails: true, asked: ['', ''] },
-  ])('are requested once, unless the filters change or the request fails ($name)', async ({ tags, fails, asked }) => {
+    { name: 'only once if nothing changes', tags: [], asked: [''] },
+    { name: 'again if the filters change', tags: [5], asked: ['', '5'] },
+    { name: 'again if the request fails', tags: [], fails: true, asked: ['', ''] },
+  ])('loads its first products in advance ($name)', async ({ tags, fails, asked }) => {
     const productTags: number[] = [];
     const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));
     if (fails) request.mockRejectedValueOnce(new Error());

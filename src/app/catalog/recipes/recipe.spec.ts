@@ -6,15 +6,15 @@ import { readOutsideRecipe } from './recipe';
 import { isValidRecipeQuery } from './recipe-by-address';
 
 it.each([
-  ['301', true],
-  ['{"groups":[]}', true],
-  ['%7B%22groups%22%3A%5B%5D%7D', true],
-  ['', false],
-  ['soup', false],
-  ['"soup"', false],
-  ['null', false],
-  ['%', false],
-])('accepts only a recipe’s id or JSON in the URL (recipe=%s)', (text, isRecipe) => {
+  ['a recipe’s id: yes', '301', true],
+  ['a whole recipe as JSON: yes', '{"groups":[]}', true],
+  ['a whole recipe, encoded twice: yes', '%7B%22groups%22%3A%5B%5D%7D', true],
+  ['an empty text: no', '', false],
+  ['a word: no', 'soup', false],
+  ['a word as JSON: no', '"soup"', false],
+  ['null as JSON: no', 'null', false],
+  ['a percent sign: no', '%', false],
+])('recognises whether a text in the URL is a recipe (%s)', (_name, text, isRecipe) => {
   expect(isValidRecipeQuery(text)).toBe(isRecipe);
 });
 

@@ -21,10 +21,10 @@ it('shows the default picture first, then pictures with a sort number, then the 
 });
 
 it.each([
-  ['Sodium', 600, '25'],
-  ['TotalFat', 0, '0'],
-  ['Protein', 10, undefined],
-])('returns the percentage of the recommended daily amount, if there is one: %s', (name, value, dailyVal) => {
+  ['25% of the sodium', 'Sodium', 600, '25'],
+  ['0% of the fat', 'TotalFat', 0, '0'],
+  ['no percentage for protein, which has no recommended amount', 'Protein', 10, undefined],
+])('shows how much of the recommended daily amount a product contains: %s', (_case, name, value, dailyVal) => {
   const [fact] = Object.values(nutritionFacts({ id: 1, nutritionFacts: [{ nutritionFact: { name }, value }] }));
   expect(fact.dailyVal).toBe(dailyVal);
 });
@@ -34,7 +34,12 @@ it('shows sugars in grams if the data contain no unit', () => {
   expect(nutritionFacts({ id: 1, nutritionFacts: facts })['sugars'].unitOfMeasure).toEqual({ names: { 2: 'g' } });
 });
 
-it.each(['null', '{"a":1}', '[null]', '{'])('shows no details if the data are empty or invalid: %s', attributesList => {
+it.each([
+  ['null', 'null'],
+  ['an object instead of a list', '{"a":1}'],
+  ['a list that contains only null', '[null]'],
+  ['broken JSON', '{'],
+])('shows no product details if their data are invalid: %s', (_case, attributesList) => {
   const nothing = { metaData: null, dimensions: null, nutritionFacts: null, data: { 2: { attributesList } } };
   const product = { id: 1, ...nothing } as unknown as Product;
   expect(detailSections(product, false)).toEqual([]);

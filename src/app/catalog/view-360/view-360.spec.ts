@@ -55,12 +55,24 @@ describe('drawing a picture', () => {
   const still = { x: 0, y: 0 };
 
   it.each([
-    ['fit', wide, high, { x: 0, y: 150, width: 200, height: 100 }],
-    ['left-right', wide, high, { x: 0, y: 150, width: 200, height: 100 }],
-    ['fit', high, wide, { x: 150, y: 0, width: 100, height: 200 }],
-    ['left-right', high, wide, { x: 0, y: -300, width: 400, height: 800 }],
-    ['height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
-  ])('scales the picture for the fit mode "%s" (picture %j, canvas %j)', (fitmode, picture, canvas, placed) => {
+    ['"fit" shows a wide picture completely', 'fit', wide, high, { x: 0, y: 150, width: 200, height: 100 }],
+    [
+      '"left-right" fills the width with a wide picture',
+      'left-right',
+      wide,
+      high,
+      { x: 0, y: 150, width: 200, height: 100 },
+    ],
+    ['"fit" shows a high picture completely', 'fit', high, wide, { x: 150, y: 0, width: 100, height: 200 }],
+    [
+      '"left-right" fills the width with a high picture',
+      'left-right',
+      high,
+      wide,
+      { x: 0, y: -300, width: 400, height: 800 },
+    ],
+    ['"height" fills the height', 'height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
+  ])('scales the picture as the setting "fitmode" says: %s', (_case, fitmode, picture, canvas, placed) => {
     expect(placePicture(canvas, picture, look(fitmode), still)).toMatchObject(placed);
   });
 

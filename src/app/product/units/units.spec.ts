@@ -57,7 +57,7 @@ it.each<[Parameters<typeof qvUnits>, string]>([
   [[0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
   [[3, 'boxes'], '3 boxes'],
   [[12, 'units'], '12 units'],
-])('formats an amount and its unit as "$1"', (amount, text) => expect(qvUnits(...amount)).toBe(text));
+])('formats an amount and its unit as $1', (amount, text) => expect(qvUnits(...amount)).toBe(text));
 
 it.each<[Language, string, string[]]>([
   [EnLanguage, 'unit', ['1 unit', '12 units']],
