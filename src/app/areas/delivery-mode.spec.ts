@@ -38,10 +38,10 @@ it.each([
 });
 
 it.each([
-  { name: 'express if it is the retailer’s default', deliveryModeToggle: 2, isExpress: true },
+  { name: 'express if it is the default', deliveryModeToggle: 2, isExpress: true },
   { name: 'scheduled if the shopper has chosen it', mode: '1', deliveryModeToggle: 2, isExpress: false },
-  { name: 'express if the shop shows only express products', mode: '1', tags: '1088', isExpress: true },
-  { name: 'scheduled if the shop is filtered for other products', tags: '5', isExpress: false },
+  { name: 'express if express products are shown', mode: '1', tags: '1088', isExpress: true },
+  { name: 'scheduled if other products are shown', tags: '5', isExpress: false },
 ])('selects the delivery mode when the app starts: $name', ({ isExpress, ...setup }) => {
   const { delivery, filters } = setUp(setup);
   const before = filters();

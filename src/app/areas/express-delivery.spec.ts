@@ -66,7 +66,7 @@ describe('express delivery in the slot picker', () => {
   it.each([
     { name: 'suitable cart', wrong: 0, lines: 3, asked: 0, chosen: true },
     {
-      name: 'unsuitable product, which the shopper removes',
+      name: 'unsuitable product removed',
       wrong: 1,
       lines: 3,
       answer: { isConfirmed: true },
@@ -74,7 +74,7 @@ describe('express delivery in the slot picker', () => {
       chosen: true,
     },
     {
-      name: 'unsuitable product, which the shopper keeps: refused',
+      name: 'unsuitable product kept: refused',
       wrong: 1,
       lines: 3,
       answer: { isConfirmed: false },
@@ -83,7 +83,7 @@ describe('express delivery in the slot picker', () => {
     },
     { name: 'too many products: refused', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
     {
-      name: 'too many products, but the shopper agrees to remove some',
+      name: 'too many products, some to be removed',
       wrong: 0,
       lines: 30,
       answer: { isChangeExpressDelivery: true },

@@ -32,7 +32,7 @@ interface Case {
   gives: [branch?: number, area?: number, text?: string];
 }
 
-it.each<Case>([
+const cases: Case[] = [
   {
     it: 'no branch if the shopper’s branch is closed and there are several others',
     branches: [branch(5, { isDisabled: true }), branch(6), branch(7)],
@@ -140,9 +140,11 @@ it.each<Case>([
     stored: { queryBranchId: 5 },
     gives: [6, 60, 'area 60'],
   },
-])(
-  'when the app starts, it selects a branch and area: $it',
-  ({ branches, stored, event = ENTER_SITE, mode = TYPE_AREA, deliveryMethodDefault, gives }) => {
+];
+
+it.each(cases.map(each => [each.it, each] as const))(
+  'when the app starts, it selects a branch and area: %s',
+  (_, { branches, stored, event = ENTER_SITE, mode = TYPE_AREA, deliveryMethodDefault, gives }) => {
     const retailer: RetailerSettings = { id: 1, branches, settings: { deliveryMethodDefault } };
     const start = chooseStartArea(
       { branchId: 0, branchAreaId: null, branchAreaText: null, isPrerender: false, ...stored },

@@ -103,10 +103,10 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
 });
 
 it.each([
-  ['one has ended', { isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
-  ['one has changed: stays on the screen', { isChanged: true }, 'home', undefined, 1],
-  ['one has changed during the checkout: stays there', { isChanged: true }, 'cart.checkout', undefined, 1],
-  ['no change: stays on the screen', {}, 'home', undefined, 0],
+  ['ended', { isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
+  ['changed: stays on the screen', { isChanged: true }, 'home', undefined, 1],
+  ['changed during the checkout: stays there', { isChanged: true }, 'cart.checkout', undefined, 1],
+  ['unchanged: stays on the screen', {}, 'home', undefined, 0],
 ])('renewing memberships opens the club’s screen if one has ended (%s)', async (_, answer, screen, page, readings) => {
   const { loyalty, request, go, isAtOrGoingTo, getUserSettings } = start();
   request.mockResolvedValue(answer);

@@ -21,7 +21,7 @@ const untouched = (): EbtEligible => ({ snap: part(0), cash: part(30), entireCar
 
 it.each([
   {
-    what: 'the shopper pays no tax on what food stamps pay for',
+    what: 'no tax on what food stamps pay for',
     cart: taxed,
     entered: { fsAmount: 30, cbAmount: 100 },
     expected: {
@@ -31,7 +31,7 @@ it.each([
     },
   },
   {
-    what: 'food stamps above the limit save no further tax',
+    what: 'excess food stamps save no more tax',
     cart: taxed,
     entered: { fsAmount: 60 },
     expected: { fs: { amount: 60, taxSaved: 4, exceeding: 10 }, cb: { exceeding: 0 } },
@@ -43,13 +43,13 @@ it.each([
     expected: { fs: { amount: 20, deposit: 2, depositWithTax: 2 }, total: { deposit: 2 } },
   },
   {
-    what: 'food stamps and cash benefits share the deposit',
+    what: 'stamps and cash share the deposit',
     cart: weighed,
     entered: { fsAmount: 11, cbAmount: 11 },
     expected: { fs: { amount: 10, deposit: 1 }, cb: { amount: 10, deposit: 1 }, total: { amount: 20, deposit: 2 } },
   },
   {
-    what: 'food stamps above the limit don’t raise the deposit',
+    what: 'excess stamps don’t raise the deposit',
     cart: weighed,
     entered: { fsAmount: 25 },
     expected: { fs: { amount: 23, deposit: 2, exceeding: 3 } },
@@ -61,7 +61,7 @@ it.each([
     expected: { total: { amount: 0.3 } },
   },
   {
-    what: 'cash benefits pay for products that food stamps can’t pay for',
+    what: 'cash benefits pay what stamps can’t',
     cart: untouched,
     entered: { cbAmount: 30 },
     expected: { fs: { taxSaved: 0 }, cb: { amount: 30, exceeding: 0 } },

@@ -93,7 +93,7 @@ it.each([
     '40 60 to go 40 of 100',
   ],
   [
-    'accepts a number of points that the back end sends as a text',
+    'shows a number of points that the back end sends as a text',
     { clubs: [membership()], points: '40.4' },
     '40 60 to go 40 of 100',
   ],
