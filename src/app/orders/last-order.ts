@@ -28,7 +28,7 @@ declare module '../frame/events' {
 
 const POLL_EVERY = 240_000;
 const DAY = 86_400_000;
-/** No loading indicator and no alerts, because the screens that show the last order work without it, too. */
+/** No loading indicator and no alerts, because the screens that show the last order also work without it. */
 const UNASKED = { fireAndForgot: true };
 
 /**
@@ -47,15 +47,14 @@ export class LastOrder {
   private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** Undefined until the order is loaded. */
+  /** Undefined until the order is loaded, or if there is none. */
   order?: Order;
   private hasFetched = false;
   /**
-   * Whether the order was open when its status last arrived. It may have ended since then, so the status is requested
-   * once more.
+   * Whether the order was open when its status last arrived. As long as it is, the status is requested again and again.
    */
   private isOpen = false;
-  /** Whether `editOrder` is in progress: the app checks whether the order can be edited, and then asks the shopper. */
+  /** Whether `editOrder` is in progress. Further taps on “Edit order” do nothing then. */
   isAsking = false;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -95,11 +94,12 @@ export class LastOrder {
     this.isAsking = false;
   }
 
-  /** Whether this is the last order, and it can still be changed. Express deliveries and Pick & Go orders can't. */
+  /** Whether this is the last order, and the shopper can still change it. */
   isChangeable(orderId?: number): boolean {
     const { order } = this;
     if (!order || order.id !== orderId || !isOrderEditable(order)) return false;
-    // Looks at the type of the slot, because areas for ordinary deliveries may have express slots, too.
+    // If the retailer offers express delivery, express orders can't be changed. Looks at the type of the slot, because
+    // areas for ordinary deliveries may have express slots, too.
     return this.mode.isOffered
       ? Number(order.deliveryTimeTypeId) !== DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY
       : order.branchDeliveryTypeId !== DELIVERY_TYPES.PICK_AND_GO;

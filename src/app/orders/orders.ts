@@ -32,7 +32,10 @@ const HAD_ORDER = 'hadOpenOrder';
 export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
 const LATEST = 20;
-/** Only a few, because the home screen requests these orders at every visit, and they come with all their products. */
+/**
+ * Only a few, because these orders come with all their products. The home screen requests them at every visit if the
+ * last order isn't open any more.
+ */
 const FEW = 4;
 
 const processing = {
@@ -99,8 +102,8 @@ export class Orders {
   }
 
   /**
-   * The barcode of the cart that a Pick & Go shopper has scanned. It is stored, because the phone may reload the app
-   * before the cart is ordered.
+   * The barcode of the shopping cart that the shopper has scanned in the store for Pick & Go. It is stored, because the
+   * phone may reload the app before the order is placed.
    */
   get barcode(): string | null {
     return inTab.getItem(BARCODE_KEY);
@@ -111,7 +114,7 @@ export class Orders {
     else inTab.removeItem(BARCODE_KEY);
   }
 
-  /** Returns the newest open order. If there is none, returns the newest of all orders. */
+  /** Returns the newest open order, if one of the last few is open. Otherwise, returns the last order. */
   async getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
     const last = await this.api.request<Order | null>({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
     if (!last?.id || isOrderOpen(last)) return last;
@@ -139,7 +142,7 @@ export class Orders {
     return this.api.request({ url: `${BRANCH_ORDERS}/${orderId}` }, apiOptions);
   }
 
-  /** Whether the store has stopped the shopper from editing the order. */
+  /** Requests whether the store has blocked the shopper from editing the order. */
   checkIfUserCanUpdateOrder(orderId: number, apiOptions?: ApiOptions): Promise<{ isCustomerEditBlocked?: boolean }> {
     return this.api.request({ url: `/v2/retailers/:rid/orders/${orderId}/isCustomerEditBlocked` }, apiOptions);
   }
@@ -155,7 +158,7 @@ export class Orders {
     return this.api.request({ url }, { fireAndForgot: true });
   }
 
-  /** Asks whether to cancel the order, and cancels it. Settles when the dialog has closed, whatever was decided. */
+  /** Asks whether to cancel the order, and cancels it if the shopper agrees. Settles when the dialog has closed. */
   cancelOrder(order: Order, apiOptions?: ApiOptions): Promise<unknown> {
     const cancel = async () => {
       const answer = await this.api
@@ -191,7 +194,10 @@ export class Orders {
     throw failure;
   }
 
-  /** Asks the shopper whether to edit a placed order, and puts it into the cart. Rejects if the shopper declines. */
+  /**
+   * Opens the dialog in which the shopper can begin to edit a placed order. Some retailers also let them choose another
+   * slot there.
+   */
   async editOrderDialog(order: Order): Promise<unknown> {
     if (checkIsPremiumEditOrderToggled()) return this.editOrderDialogV2(order.id);
     return this.edit.askAndBeginEdit(order);
@@ -199,7 +205,7 @@ export class Orders {
 
   /** Puts a placed order into the cart without asking. */
   readonly enableEditOrder = (orderId: number, paramsAnew?: RawParams) => this.edit.beginEdit(orderId, paramsAnew);
-  /** Gives up the edit, so that the order stays as it was placed. Rejects if the back end can't be notified. */
+  /** Gives up the edit, so that the order stays as it was placed. May reject if the back end can't be notified. */
   readonly cancelEdit = () => this.edit.endEdit('givenUp');
   /** Begins to watch for edits that start or end on another device. */
   readonly watchEditOrderId = () => this.edit.followCartUpdates();

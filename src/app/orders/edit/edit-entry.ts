@@ -58,38 +58,40 @@ export class EditEntry {
   private readonly tree = inject(Tree);
 
   /**
-   * Asks the shopper whether to edit the order, which replaces what is in the cart. If they agree, begins the edit and
-   * opens the cart.
+   * Asks the shopper whether to edit the order. If they agree, the order replaces what is in the cart, and the cart
+   * opens. If the order is already being edited, only opens the cart.
    */
   async askAndBeginEdit({ id }: Order): Promise<void> {
     if (!(await this.mayBeginOrOpenCart(id))) return;
-    // The cart may only seem empty on this device: products may still be loading, or another device may have added
-    // some.
+    // The dialog warns the shopper if products in the cart will be lost. Reads the cart first, because another device
+    // may have added some.
     await this.readCartOrAlert();
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
-      // The shopper has agreed to lose the lines that they see now, unless these belong to another order being edited.
-      // Copies the lines, because changes by other devices would update their quantities.
+      // The lines that the shopper sees now are removed from their own cart, because they have agreed to lose them. If
+      // another order is being edited, the cart shows that order instead, so there is nothing to remove.
+      // Copies the lines, because their quantities may change before they are removed.
       const given = this.edit.orderId ? [] : this.cart.getLines().map(line => ({ ...line }));
       return (reopened = this.replaceEdit(id, given));
     };
     const order = this.design.dialog<unknown, Order>({ load, inputs: { edit }, ...CHOICE }).catch(reason => {
-      // “Back” or Escape has closed the dialog, but the shopper had confirmed before, so the edit is already beginning.
+      // The shopper may close the dialog with “back” or Escape after they have confirmed. The edit begins all the same,
+      // so waits for it.
       if (reopened) return reopened;
       throw reason;
     });
     await this.openCartWith(await order);
   }
 
-  /** Begins to edit the order without asking. */
+  /** Begins to edit the order without asking, and opens the cart. */
   async beginEdit(orderId: number, paramsAnew?: RawParams): Promise<void> {
     if (await this.mayBeginOrOpenCart(orderId)) await this.openCartWith(await this.replaceEdit(orderId), paramsAnew);
   }
 
   /**
    * Returns whether a new edit may begin. If this order is already being edited, returns false and opens the cart,
-   * which keeps the shopper's changes. Rejects as long as it isn't known whether the shopper's last order was placed.
+   * which keeps the shopper's changes. Rejects if the shopper's last order got no response, but may have been placed.
    */
   private async mayBeginOrOpenCart(orderId: number): Promise<boolean> {
     const { attempt, edit } = this;
@@ -97,7 +99,8 @@ export class EditEntry {
       await this.openCartWith(edit.order);
       return false;
     }
-    // The last order may have been placed although its response was lost. `checkLastAttempt` has told the shopper.
+    // `checkLastAttempt` has already shown the shopper what has become of their last order, so this rejects without a
+    // reason.
     if (!(await attempt.checkLastAttempt())) throw undefined;
     return true;
   }
@@ -114,7 +117,7 @@ export class EditEntry {
    */
   private async replaceEdit(orderId: number, given?: CartLine[]): Promise<Order> {
     const { cart, carts } = this;
-    // Another device may have put a different order into this cart meanwhile. Its products mustn't get into this order.
+    // Another device may have begun to edit a different order in this cart meanwhile. That edit has to end first.
     await this.readCartOrAlert();
     if (cart.editOrderId === orderId) return this.loadAndSetEditedOrder(orderId);
     await carts.endOrderEdit('givenUp');
@@ -128,7 +131,8 @@ export class EditEntry {
    */
   async joinOrEndEdit(orderId: number): Promise<boolean> {
     const { cart, carts, events } = this;
-    // This device has no cart yet, and has only found that of the other device. Leaves the other device's edit alone.
+    // This device has no cart. Its request has only found the cart in which another device edits an order. That cart
+    // stays with the other device, and this device gets a new one later.
     if (!cart.serverCartId) return false;
     // The edit isn't another device's: this device is just beginning or ending it.
     if (carts.isSwapping) return true;
@@ -143,8 +147,8 @@ export class EditEntry {
   }
 
   /**
-   * Puts back lines of the order that the server has removed because they are no longer sold. The request by which this
-   * device has found the cart couldn't tell the server to keep them.
+   * Puts lines of the order back into the server's cart. The server has removed them because they are no longer sold.
+   * Devices that know of the edit ask the server to keep such lines, but this device didn't know of it yet.
    */
   async restoreUnsoldLines(orderId: number, cartId: number, keys: string[]): Promise<void> {
     const { lines = [] } = await retryOutages(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
@@ -181,8 +185,8 @@ export class EditEntry {
   }
 
   /**
-   * Reads the order's status when the shopper returns to the app, because the store may have moved, collected or
-   * delivered the order meanwhile. Ends the edit if the order can no longer be changed.
+   * Reads the order's status, because the store may have moved, collected or delivered the order since it was loaded.
+   * Ends the edit if the order can no longer be changed, unless the shopper is paying.
    */
   async refreshOrEndEdit(order: Order): Promise<void> {
     const now = await this.orders.getOrderStatus(order.id);
@@ -197,7 +201,7 @@ export class EditEntry {
     return this.endAndExplain('tooLate', 'Your order can no longer be changed');
   }
 
-  /** Resumes an edit that was on before the app started, or that couldn't be ended. */
+  /** Resumes an edit that the server's cart knows of, but this device doesn't, for example after a reload. */
   private async resumeEdit(orderId: number): Promise<void> {
     // Closes the alert if the edit ends in another tab or on another device.
     const until = this.events.next('cart.editOrderId.change');
@@ -215,8 +219,8 @@ export class EditEntry {
     await this.switchPlaceAndFillCart(order);
     // A shopper who returns to the cart or to a later step, for example from a payment page, stays there.
     if (this.destination.isAtOrGoingTo('app.cart')) await this.slotChange.dropTriedSlot();
-    // The screen `app.user-confirmation` stays open, too. There, shoppers pay for changes that the store has made to
-    // another order.
+    // The screen `app.user-confirmation` stays open, too. There, shoppers pay for changes that the store has made to an
+    // order, which needn't be the one being edited.
     else if (!hasOpenedOtherScreen() && !this.destination.isAtOrGoingTo('app.user-confirmation'))
       this.state.go('app.cart');
   }
@@ -251,19 +255,18 @@ export class EditEntry {
   }
 
   /**
-   * Switches to the order's branch, area and delivery mode, and puts its products into the cart unless they are there.
+   * Switches to the order's branch and area, and puts the order's products into the cart if that hasn't happened yet.
    */
   private async switchPlaceAndFillCart(order: Order): Promise<void> {
     const { branchId, branchAreaId, branchDeliveryTypeId } = order;
-    // If `isOnItsWay` is missing, another device has begun the edit. An empty cart then means that the other device has
-    // stopped before it added the order's products. If `isOnItsWay` is false, this device has already added them, so it
-    // was the shopper who has emptied the cart.
+    // `isOnItsWay` tells whether the order's products still have to be added to the cart. It is missing if another
+    // device has begun the edit. In that case, adds them if the cart is empty.
     const isToFill = editNote().isOnItsWay ?? !this.cart.totalLinesWithoutCoupon();
     this.own.notePlace();
     if (this.delivery.isExpress && branchDeliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY)
       this.delivery.setMode(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
     const willReload = await this.branchChoice.changeBranch(branchId, branchAreaId, { forceBranchChange: true });
-    // The app is about to reload at the screen that the shopper wants, so nothing else may run here.
+    // The app is about to reload at the screen that the shopper wants. Never resolves, so that nothing else runs here.
     if (willReload) await new Promise(() => undefined);
     if (isToFill) await this.addMissingLines(order);
   }
@@ -277,7 +280,8 @@ export class EditEntry {
       const { early: own = {} } = editNote();
       const early = quantitiesBeyond(cartQuantities(cart), orderQuantities(order));
       for (const key in own) early[key] = Math.max(early[key] ?? 0, own[key]);
-      // From here on, what is added to the cart belongs to the order. `early` has what was added before.
+      // Stores in `early` what the cart contains beyond the order at this moment. If the shopper cancels the edit, they
+      // keep these products. Whatever is added later belongs to the order.
       changeNote({ isOnItsWay: false, early });
       const lines = this.activeLines.getActiveLines(sources, { allTypes: true, withRegisterLoyalty: true });
       const missing = lines.flatMap(line => {
@@ -295,12 +299,15 @@ export class EditEntry {
       });
       this.ageCheck.askForAge(added);
     });
-    // Tells the server to keep the ordered products, even if they are no longer sold.
+    // Sends the lines now, and tells the server to keep them even if they are no longer sold.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     await this.ageCheck.allAnswered;
   }
 
-  /** Returns the line. If it is a free text, adds a product with this text as its name. */
+  /**
+   * Returns the line. If it is a text that the shopper has typed instead of choosing a product, adds a product with
+   * that text as its name.
+   */
   private async withProduct(line: OrderLine): Promise<SourceLine> {
     if (!line.isPseudo) return line;
     const { name = '', categoryId: id, categoryName = '' } = line;

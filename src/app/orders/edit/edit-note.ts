@@ -7,39 +7,45 @@ import type { NewTimeSlot, Order } from '../types';
 const KEY = 'zentaroOrderEdit';
 const OLD_KEY = 'zentaroAddEditOrderLines';
 
-/** What the device stores about the edit of an order, for all tabs and after a reload. */
+/**
+ * What the device stores about the edit of an order. All tabs share it, and it survives a reload.
+ *
+ * An order is edited in a cart of its own. The shopper's own cart stays at the server meanwhile, and comes back after
+ * the edit. Pick & Go, for shoppers in the store, also has a separate cart, and uses some of these fields.
+ */
 export interface EditNote {
   orderId?: number;
   /** Id of the cart in which the order is edited. The same order in another cart is a different edit. */
   cartId?: number;
   /**
-   * The order's `cartId` when the edit began on this device. If the order has a different one later, another device has
-   * updated it meanwhile.
+   * The id of the cart from which the order was last placed or updated, as of the beginning of the edit. If the order
+   * has another `cartId` later, it has been updated meanwhile, for example by another device.
    */
   madeFrom?: number;
   /**
-   * Whether the order's lines have yet to be added to the cart, or are being removed because the edit ends. If the app
-   * reloads meanwhile, it adds them again. False once they were added, even if the shopper removes them.
+   * Whether the app still has to add the order's lines to the cart. False once they have been added, so that lines that
+   * the shopper removes don't come back after a reload. True again while the edit is ending: the lines are removed
+   * first, and have to come back if the app is closed before the edit has ended.
    */
   isOnItsWay?: boolean;
   /**
-   * Quantities of what was in the cart before the order's products, by line key. The shopper keeps these if the edit is
-   * given up.
+   * What was in the cart before the order's products: the quantities by line key. The shopper keeps these products if
+   * they cancel the edit.
    */
   early?: OrderedCart['quantities'];
-  /** Id of the shopper's own cart at the server, until it is back. */
+  /** Id of the shopper's own cart, while the app uses the cart for the edit or for Pick & Go instead. */
   ownCartId?: number;
   /** The shopper's own branch, area and delivery mode, until the app has switched back to them. */
   ownPlace?: Place;
-  /** Whether the current cart is for what the shopper packs in the store (Pick & Go), and not for an edit. */
+  /** Whether the current cart is the one for Pick & Go, and not for an edit. */
   isInStore?: boolean;
   /** The new slot that the shopper has chosen for the order. */
   slot?: NewTimeSlot;
-  /** Another slot, at which the shopper is only looking. */
+  /** Another slot that the shopper has picked. It becomes `slot` when the update of the order begins. */
   triedSlot?: NewTimeSlot;
   /**
-   * Whether this device has ended the edit, also by sending the order. If so, the shopper isn't told that another
-   * device has ended it.
+   * Whether the edit has ended on this device, or is just ending, for example because the changed order is being sent.
+   * If so, the shopper isn't told that another device has ended it.
    */
   isEndedHere?: boolean;
 }
@@ -61,7 +67,7 @@ export function isEditNoted(): boolean {
   return !!orderId && !isEndedHere;
 }
 
-/** Whether the shopper's own cart, branch or area may still have to be brought back. */
+/** Whether the shopper's own cart, branch or area may have to be brought back, now or after the edit. */
 export function isReturnPending(): boolean {
   const { isInStore, isOnItsWay, ownCartId, ownPlace } = editNote();
   return !!(isInStore || isOnItsWay || ownCartId || ownPlace);

@@ -12,11 +12,14 @@ const { RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED } = ORDER_STATUS_STAGES;
 /** All statuses, from the first to the last that an order can reach. */
 const RANKS = [RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED].flatMap(stage => Object.keys(stage).map(Number));
 
-/** Whether an order is at this stage. Of the statuses of the order and its aisles, the most advanced one counts. */
+/**
+ * Whether an order is at this stage. Besides its own status, an order can have one for each aisle of the store
+ * (`aisleStatuses`). The most advanced of all these statuses counts.
+ */
 export function isOrderInStatuses(order: Order | null | undefined, stage: object): boolean {
   if (!order) return false;
   const { statusId = 0, aisleStatuses = [] } = order;
-  // If the order's own status belongs to no stage, the aisles don't count.
+  // If the order's own status belongs to no stage, the statuses of the aisles don't count.
   const furthest = RANKS.includes(statusId)
     ? aisleStatuses.reduce(
         (status, aisle) => (RANKS.indexOf(aisle.status) > RANKS.indexOf(status) ? aisle.status : status),
@@ -30,7 +33,6 @@ export function isOrderInStatuses(order: Order | null | undefined, stage: object
 export const isOrderOpen = (order: Order): boolean =>
   !isOrderInStatuses(order, FINISH) && !isOrderInStatuses(order, CANCELLED) && !hasSlotEnded(order);
 
-/** Whether the order's slot has ended. */
 const hasSlotEnded = ({ shippingTimeTo }: Order): boolean => slotTimestamp(shippingTimeTo ?? '') < Date.now();
 
 /** Whether the retailer still lets the shopper change the order. */
@@ -77,8 +79,8 @@ export function calculateLastUpdateOrderDateTime(slotStart?: string | Date | nul
 }
 
 /**
- * Returns the latest time for the new slot of an order that was placed at `timePlaced`. After that time, the order
- * can't be moved any more.
+ * Returns the latest time to which an order can be moved, if it was placed at `timePlaced`. Once that time has passed,
+ * the order can't be moved at all.
  */
 export function calculatePostponeUpdateDateTime(timePlaced: string | Date): Date {
   const days = Number(display.retailer?.settings?.changeTimeSlot?.maxPostponeDays) || 1;

@@ -28,7 +28,7 @@ export interface ChangeRequest {
   totalUpdateOrderAmount?: number;
   ebtSnapTaxSaved?: number;
   ebtWeightDeposit?: number;
-  /** The amount that remains for the order's credit card. */
+  /** What the order's credit card pays, in addition to the EBT card. */
   creditCardReminder?: number;
   isEnableUpdateTimeSlot?: boolean;
   isChangeDeliveryTime?: boolean;
@@ -91,7 +91,7 @@ export class OrderChange {
     if (ending.is === 'placed') this.edit.sent = ending.attempt;
     const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
     this.slotChange.isGone = isSlotGone(reason);
-    // If the card's payment page couldn't be opened because the slot is gone, nothing has told the shopper yet.
+    // If the card's payment page couldn't be opened because the slot is gone, the shopper hasn't been told yet.
     if (ending.is === 'given up' && this.slotChange.isGone)
       await this.failed.alertFailure(ending.reason as OrderFailure);
     return ending;

@@ -18,39 +18,40 @@ import { changeNote, editNote, isEditNoted, isReturnPending, migrateOldNote } fr
 import type { EditEntry } from './edit-entry';
 
 /**
- * Knows which placed order is being edited. During the edit, the order's lines are in the server's cart.
- * `askAndBeginEdit` and `beginEdit` begin an edit, `endEdit` ends it. `EditEntry` asks the shopper and opens the cart.
- * `CartSwap` gives the order a cart of its own, and brings back the shopper's own cart after the edit. Both classes are
- * loaded when they are first needed.
+ * Knows which placed order is being edited, and begins and ends edits. An order is edited in a cart of its own, which
+ * replaces the shopper's own cart during the edit. Most of the work is done by `EditEntry` and `CartSwap`, which are
+ * loaded only when they are needed.
  *
- * Another device may begin or end an edit in the same cart. This device notices that in the responses to its cart
- * requests. `joinOrEndEdit` decides whether this device joins such an edit, and `catchUpOnce` updates this device.
- * `docs/cart-sync.md` lists the cases.
+ * Another device may begin or end an edit, too. This device notices that in the responses to its cart requests.
+ * `docs/cart-sync.md` lists what it does then.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderEdit {
   private readonly events = inject(Events);
   private readonly injector = inject(Injector);
 
-  /** The order being edited, as it was placed. Null if there is none, or as long as it is being loaded. */
+  /**
+   * The order being edited, without the changes that the shopper makes in the cart. Null if there is none, or until it
+   * is loaded.
+   */
   order: Order | null = null;
   /** The attempt by which the changed order was sent successfully. Undefined again once the edit has ended. */
   sent?: Attempt;
-  /** Set while an edit is beginning: from the shopper's tap until the order is in the cart. */
+  /** Set while an edit is beginning: from the shopper's tap until the cart has opened with the order. */
   private entering?: Promise<void>;
-  /** Set while `catchUpOnce` updates this device, because an edit has begun or ended in the server's cart. */
+  /** Set while `catchUpOnce` is resuming or ending an edit on this device. */
   private following?: Promise<void>;
   /**
-   * Id of an order whose edit the shopper has left right after the start of the app, before the cart was read.
-   * `endOnceCartIsRead` ends this edit.
+   * Id of an order whose edit the shopper has closed right after the start of the app, before the cart was read.
+   * `endOnceCartIsRead` then ends this edit.
    */
   leftId?: number;
-  /** Set while `endOnceCartIsRead` is ending the edit of the order `leftId`. */
+  /** Resolves when `endOnceCartIsRead` has ended the edit that the shopper had closed. */
   private leaving?: Promise<unknown>;
   /**
-   * Whether this tab has to bring back the shopper's own cart, because the page was closed during an edit, or because
-   * the shopper uses the Pick & Go cart. The stored note alone can't tell, because another tab may still be editing an
-   * order.
+   * Whether this tab has to switch back to the shopper's own cart, because an edit was interrupted by a reload, or
+   * because the tab uses the cart for Pick & Go. `editNote()` doesn't tell this, because all tabs share it, and another
+   * tab may still be editing an order.
    */
   owesOwnCart: boolean;
   /** Whether the cart has been synchronised with the server since the start or the last login. */
@@ -58,11 +59,12 @@ export class OrderEdit {
 
   constructor() {
     migrateOldNote();
-    // The login has expired during an edit. Forgets the shopper's own cart, because the back end offers it again at the
-    // next login.
+    // If the login has expired during an edit, forgets which cart the shopper had before the edit. The back end offers
+    // that cart again at the next login.
     if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
     this.owesOwnCart = isReturnPending();
-    // If another tab has brought back the shopper's own cart, this tab doesn't have to do so any more.
+    // Another tab may already have switched back to the shopper's own cart, after an edit or Pick & Go. Then this tab
+    // doesn't have to.
     addEventListener('storage', () => (this.owesOwnCart &&= isReturnPending()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read again after a login, and may turn out to hold an order that is being edited.
@@ -70,7 +72,8 @@ export class OrderEdit {
     this.events.on('logout', () => {
       this.order = null;
       changeNote({ ownCartId: undefined });
-      // The device may still be set to the order's branch and area, and has to return to the shopper's.
+      // During an edit, the device is set to the order's branch and area. After the logout, it has to return to the
+      // shopper's own.
       this.owesOwnCart = isReturnPending();
     });
     refreshWhenOld(async () => this.order && (await this.refreshOrEndEdit(this.order)));
@@ -100,8 +103,8 @@ export class OrderEdit {
   }
 
   /**
-   * Whether this order is being edited. The cart has to agree, because it is updated first if another device ends the
-   * edit.
+   * Whether this order is being edited. Checks the cart, too: if another device ends the edit, `cart.editOrderId`
+   * changes before `order` does.
    */
   isEditing({ id }: Order): boolean {
     return id === this.order?.id && id === this.cart.editOrderId;
@@ -126,8 +129,8 @@ export class OrderEdit {
   }
 
   /**
-   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. If an order is being edited, gives
-   * up that edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
+   * Switches to a separate cart for Pick & Go, for shoppers in the store. If an order is being edited, gives up that
+   * edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
    */
   async switchToPickAndGoCart(isWanted?: () => boolean): Promise<void> {
     await (await this.loadCartSwap()).switchToPickAndGoCart(isWanted);
@@ -138,8 +141,9 @@ export class OrderEdit {
   }
 
   /**
-   * After a start, waits until the cart has been read, and then calls `end`, which has to end the edit of this order.
-   * Doesn't call it if the shopper begins to edit an order before that.
+   * Call this if the shopper closes an edit right after the start of the app, before the cart has been read. Waits for
+   * the cart, and then calls `end`, which has to end the edit. Doesn't call it if the shopper has begun to edit an
+   * order meanwhile.
    */
   async endOnceCartIsRead(orderId: number, end: () => Promise<void>): Promise<void> {
     this.leftId = orderId;
@@ -151,8 +155,7 @@ export class OrderEdit {
   private beginWithEditEntry(work: (entry: EditEntry) => Promise<void>): Promise<void> {
     this.leftId = undefined;
     const entry = async () => {
-      // Waits until `catchUpOnce` and `endOnceCartIsRead` are done with an earlier edit. Later calls of `catchUpOnce`
-      // wait until the new edit has begun.
+      // This device may still be resuming or ending an earlier edit. Waits until that is done.
       await Promise.all([quietly(this.following), this.leaving]);
       return loadOrAlert(this.injector, () => this.loadEditEntry());
     };
@@ -167,22 +170,25 @@ export class OrderEdit {
   }
 
   /**
-   * After each response for the cart, checks whether an edit has begun or ended on another device, or was interrupted
-   * by a reload.
+   * Whenever the cart has been synchronised, checks whether an edit has begun or ended on another device, or was
+   * interrupted by a reload. If so, resumes or ends it here.
    */
   followCartUpdates(): void {
     this.events.on('cart.update.complete', () => void quietly(this.catchUpOnce()));
   }
 
   /**
-   * Returns whether this device joins an edit that another device or tab has begun in the server's cart. `taken` are
-   * the keys of lines that the server has removed because they are no longer sold. They belong to the order, so they
-   * are put back first.
+   * Called when the server's cart turns out to edit an order, because of another device or tab, or after a reload.
+   * Returns whether this device joins that edit. Asks the shopper if necessary, and ends the edit if they decline.
+   *
+   * `taken` has the keys of lines that the server has just removed from the cart because they are no longer sold. Those
+   * of the order are put back, because a placed order keeps such products.
    */
   async joinOrEndEdit(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
     if (taken.length) await (await this.loadEditEntry()).restoreUnsoldLines(orderId, cartId, taken);
     const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
-    // Don't ask a shopper who is just beginning an edit on this device, or who may have begun one before a reload.
+    // Doesn't ask whether to join if the shopper is just beginning an edit on this device. Nor after a start or a
+    // login, because they may have begun the edit here before.
     const isOurs = !!this.entering || !this.isSynchronised;
     const isOfOtherTab = !isOurs && orderId === knownId && cartId === knownCartId;
     const isMeant = isOurs || isOfOtherTab;
@@ -194,9 +200,9 @@ export class OrderEdit {
   }
 
   /**
-   * Updates this device if an edit has begun or ended elsewhere, or if the shopper's own cart has to come back. Returns
-   * true in these cases. The caller should then stop, because the shopper's tap was meant for a different cart. Rejects
-   * if the update fails.
+   * Resumes or ends the edit on this device if the server's cart says so, or switches back to the shopper's own cart if
+   * that is due. Returns whether there was anything to do. If so, the caller should stop, because the shopper's tap was
+   * meant for a different cart.
    */
   async catchUpWithCart(): Promise<boolean> {
     if (!this.isBehindCart) return false;
@@ -205,7 +211,10 @@ export class OrderEdit {
     return true;
   }
 
-  /** Returns the order being edited. After a start, waits until the cart has been read. */
+  /**
+   * Returns the order being edited, or null if there is none. If the app has just started, waits until the cart has
+   * been read, because only the cart tells whether an order is being edited.
+   */
   async waitForOrder(): Promise<Order | null> {
     if (!this.order && !this.isSynchronised) await this.events.next('cart.update.complete');
     await quietly(this.catchUpOnce());
@@ -223,22 +232,22 @@ export class OrderEdit {
     while (this.isBehindCart) await (await this.loadEditEntry()).resumeOrEndEdit();
   }
 
-  /** Whether the shopper's own cart is still set aside, because of an edit or of Pick & Go. */
+  /** Whether the app uses another cart instead of the shopper's own, because of an edit or of Pick & Go. */
   get isOwnCartAside(): boolean {
     return !!editNote().ownCartId;
   }
 
   /**
-   * Whether the shopper's own cart has yet to be brought back, now that the edit is over or the shopper has left Pick &
-   * Go.
+   * Whether it is time to switch back to the shopper's own cart, because the edit is over or the shopper has left Pick
+   * & Go.
    */
   get isOwnCartDue(): boolean {
     return this.owesOwnCart && !this.orderId && !this.isOrderingPickAndGo && this.cart.isSynced;
   }
 
   /**
-   * Whether the shopper is ordering what they packed in the store (Pick & Go). On other screens, they get their own
-   * cart back.
+   * Whether the shopper has scanned a shopping cart in the store for Pick & Go, and is on the Pick & Go screen or a
+   * payment screen. On all other screens, they get their own cart back.
    */
   private get isOrderingPickAndGo(): boolean {
     const destination = this.injector.get(Destination);
@@ -248,8 +257,8 @@ export class OrderEdit {
 
   private get isBehindCart(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
-    // `isOwnCartDue` counts for guests, too, because their login may have expired during an edit. Otherwise, what they
-    // add now would be lost at the next login.
+    // Guests can't edit orders, but their login may have expired during an edit. They have to leave its cart, too: what
+    // they add there would count as part of the order, and be lost at the next login.
     return (isOther && this.isLoggedIn) || this.isOwnCartDue;
   }
 

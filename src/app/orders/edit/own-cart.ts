@@ -16,9 +16,9 @@ import { succeeds } from '../../frame/succeeds';
 import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 
 /**
- * Sets the shopper's own cart aside while the app uses another cart: for an order being edited, or for what the shopper
- * packs in the store (Pick & Go). The shopper's own cart stays at the server. It comes back together with their branch,
- * area and delivery mode.
+ * Sets the shopper's own cart aside while the app uses another cart: for an order being edited, or for Pick & Go, where
+ * shoppers choose their products in the store. The shopper's own cart stays at the server. It comes back together with
+ * their branch, area and delivery mode.
  */
 @Injectable({ providedIn: 'root' })
 export class OwnCart {
@@ -30,7 +30,10 @@ export class OwnCart {
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
 
-  /** Sets the shopper's own cart aside. The next cart is for the edit, or for Pick & Go, as `note` says. */
+  /**
+   * Stores which cart, branch and area are the shopper's own, and stops using that cart. `note` tells what the next
+   * cart is for: the edit of an order, or Pick & Go.
+   */
   setAside(note: EditNote): void {
     const { ownCartId = this.cart.serverCartId, ownPlace = this.place.currentPlace } = editNote();
     replaceNote({ ...note, ownCartId, ownPlace });
@@ -43,27 +46,30 @@ export class OwnCart {
   }
 
   /**
-   * Switches back to the shopper's own cart, and adds the products of the current cart to it. If another device has
-   * ordered or merged their own cart meanwhile, the current cart becomes their own. But if `isFree` is false, the back
-   * end may still be editing an order in the current cart, so its products move to a new cart.
+   * Switches back to the shopper's own branch and cart, and adds what is left in the current cart to their own. If
+   * their own cart is gone, for example because another device has ordered it, they keep the current one.
+   *
+   * If `isFree` is false, the back end may still be editing an order in the current cart. Instead of keeping it, the
+   * shopper then gets a new cart with the same products.
    */
   async restorePlaceAndCart(isFree = true): Promise<void> {
     await this.waitUntilAlertsClosed();
-    // If two tabs did this at the same time, both would add the products of the current cart.
+    // If two tabs switched back at the same time, both would add the current cart's products to the shopper's own cart.
     await runExclusively('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
-      // If the app is about to reload in the shopper's branch, their cart comes back after that, because the order's
-      // branch may not sell what is in it.
+      // If this changes the branch, the app is about to reload, and the promise never resolves. The shopper's own cart
+      // comes back after the reload, because the current branch may not sell its products.
       if (ownPlace && (await this.place.restorePlace(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
       const isThere =
         !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.requestOtherCart(ownCartId)));
-      // During the request, the app may have switched to the shopper's own cart by itself: if it has no cart, it asks
-      // for their latest one.
+      // Checks the id again: during the request, the app may have found the shopper's own cart by itself, because it
+      // requests their latest cart if it has none.
       if (isThere && ownCartId !== cart.serverCartId) {
         const more = linesBeyond(cart);
-        // Don't delete the Pick & Go cart, because a wallet may still be paying for it.
+        // A Pick & Go cart can be ordered without products. Don't delete an empty one, because a wallet may still be
+        // paying for it.
         const cartToDelete = isInStore && !more.length ? undefined : cart.serverCartId;
         const moved = quietly(this.sync.switchToCart(ownCartId, { cartToDelete }));
         if (more.length) cart.addLines(more, { cartLinesAddAlreadyFired: true }).catch(console.error);
@@ -75,8 +81,8 @@ export class OwnCart {
   }
 
   /**
-   * If the app has to reload for the shopper's branch, waits until the shopper has closed the alerts that tell what has
-   * become of the order.
+   * If the order is from another branch than the shopper's own, the app reloads to go back there. Before that, waits
+   * until the shopper has read and closed the alerts about the order.
    */
   private async waitUntilAlertsClosed(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
@@ -90,7 +96,7 @@ export class OwnCart {
    */
   async removeSeenLines(seen: CartLine[]): Promise<void> {
     const { ownCartId } = editNote();
-    // If another device has ordered the shopper's own cart meanwhile, there is nothing to remove.
+    // The shopper may have no own cart any more, because another device has just ordered it.
     if (!ownCartId) return;
     const { cart } = await this.server.requestOtherCart(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));

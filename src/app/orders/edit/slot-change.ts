@@ -7,8 +7,9 @@ import { changeNote, editNote } from './edit-note';
 import { OrderEdit } from './order-edit';
 
 /**
- * Manages the new slot of the order being edited. The slot is stored on the device until the edit ends. The cart has
- * the prices for this slot or, while the shopper looks at another slot, for the other one.
+ * Manages the new slot of the order being edited. A slot that the shopper has picked is only tried at first: the cart
+ * gets its prices, and the app checks what isn't available at that time. The slot becomes the order's new one when the
+ * update of the order begins.
  */
 @Injectable({ providedIn: 'root' })
 export class SlotChange {
@@ -17,14 +18,14 @@ export class SlotChange {
   private readonly fees = inject(Fees);
   private readonly globals = inject(UIRouterGlobals);
 
-  /** Whether the changed order is being paid for or sent. */
+  /** Whether an update is in progress that the shopper has confirmed in the dialog for changing the slot. */
   isUnderWay = false;
-  /** Whether the back end has refused the change because the new slot is no longer available. */
+  /** Whether the back end has refused the last change because its slot is no longer available. */
   isGone = false;
 
   /**
-   * Updates the cart's prices for a slot at which the shopper is looking. Settles when the back end has calculated
-   * them.
+   * Puts the delivery fee of this slot into the cart, although the order hasn't been moved to the slot yet. Resolves
+   * when the back end has calculated the prices.
    */
   async trySlot(slot: TimeSlot, area?: AreaOfTimes): Promise<void> {
     const { id, newFrom, newTo, newFromDisplay } = slot;
@@ -44,14 +45,14 @@ export class SlotChange {
     await this.cart.save();
   }
 
-  /** Whether the cart has the prices for a slot at which the shopper is only looking. */
+  /** Whether the cart has the prices for a picked slot that isn't the order's new slot yet. */
   get isTryingSlot(): boolean {
     return !!editNote().triedSlot;
   }
 
   /**
-   * Makes the slot at which the shopper has looked last the new slot of the order. It stays chosen even if the order
-   * can't be sent.
+   * Makes the slot that was tried last the new slot of the order. It stays chosen if the update fails, unless it is no
+   * longer available.
    */
   confirmTriedSlot(): void {
     const { triedSlot } = editNote();
@@ -61,8 +62,8 @@ export class SlotChange {
   }
 
   /**
-   * Call this when the shopper may be back in the cart. Drops the slot at which they have only looked, or that is no
-   * longer available. Then the cart gets the prices for the slot that the order had before.
+   * Call this when the shopper may be back in the cart. Drops a slot that they have only tried, or that is no longer
+   * available. The cart then gets the prices for the previous slot again.
    */
   async dropTriedSlot(): Promise<void> {
     const { cart, edit, globals } = this;

@@ -11,7 +11,9 @@ import type { OrderLine } from '../types';
 /** An order's line as the order screens list it, with marks for products that are out of stock. */
 export type ListedLine = OrderLine & Pick<CartLine, 'isProductOutOfStock' | 'isNeedToShowOutOfStockLabel'>;
 
-/** The lines of a category. Its name is in the shopper's language. */
+/**
+ * The lines of a category. `name` is the category's name, in the shopper's language if it is known in that language.
+ */
 export interface LineGroup {
   readonly name: string;
   lines: ListedLine[];
@@ -28,8 +30,8 @@ export const isCartLineAdded = ({ type, originalPrice, originalTotalPrice, subst
   type === PRODUCT && !originalPrice && !originalTotalPrice && !substituteId;
 
 /**
- * Groups an order's lines by category. If the store has chosen a product for a free text, the free text is listed only
- * once, right before that product.
+ * Groups an order's lines by category. Shoppers can also type a text instead of choosing a product. If the store has
+ * found a product for such a text, the text is listed only once, right before that product.
  */
 export function groupLines(lines: OrderLine[]): LineGroup[] {
   const shown: ListedLine[] = lines.filter(({ type }) => type !== MARKETING);

@@ -7,7 +7,7 @@ interface OrderPage {
   total: number;
 }
 
-/** The shopper's orders, the newest first. */
+/** The shopper's orders, loaded page by page, beginning with the newest. */
 export class OrderPages extends ListPages<Order, OrderPage> {
   constructor(private readonly getOrders: (start: number, max: number) => Promise<Order[]>) {
     super(async start => {

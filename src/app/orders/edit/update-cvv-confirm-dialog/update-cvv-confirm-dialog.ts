@@ -62,7 +62,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
     proceedToCheckout: false,
     popupAgain: false,
   };
-  /** Whether the shopper has tried to confirm the current CVV. */
+  /** Whether the shopper has tried to confirm the chosen card without a valid CVV. Before that, no message is shown. */
   private isSent = false;
   /** The order's new slot, if the shopper has chosen one. */
   protected readonly newTime = this.edit.slot && slotText({ ...this.edit.order, ...this.edit.slot });

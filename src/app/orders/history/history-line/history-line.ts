@@ -41,7 +41,7 @@ export class HistoryLine {
   readonly index = input<number>();
   /** Whether the store has changed the order. */
   readonly isChanged = input(false, { transform: booleanAttribute });
-  /** Whether it is known what the shopper gets. */
+  /** Whether to show what the shopper gets, next to what was ordered. */
   readonly isReceived = input(false, { transform: booleanAttribute });
 
   protected get title(): string {
@@ -96,10 +96,7 @@ export class HistoryLine {
     return propertyText(this.line().productPropertyValue);
   }
 
-  /**
-   * Whether a tap opens the product's dialog. Fees, for example, can't be opened, because shoppers can't add them to
-   * the cart.
-   */
+  /** Whether a tap opens the product's dialog. Coupons and fees, for example, have none here. */
   protected get canOpen(): boolean {
     const { product, isPseudo } = this.line();
     return !!product && !isPseudo && !this.isOutOfStock && isProduct(this.line());
@@ -116,8 +113,8 @@ export class HistoryLine {
 }
 
 /**
- * Returns the quantity of a line with its unit. For a product that is sold by weight, that is the weight, unless
- * `isCounted`.
+ * Returns the quantity of a line with its unit. For a product that is sold by weight, `quantity` is the weight, or the
+ * number of units if `isCounted`.
  */
 function quantityText(line: ListedLine, quantity = line.quantity, isCounted = false): string {
   const { product, isCase, isPseudo } = line;

@@ -46,7 +46,7 @@ function sumRows(order: Order): PaymentRow[] {
   ].map(translateRow);
 }
 
-/** Returns what each card, voucher or other means of payment was charged. */
+/** Returns the cards, vouchers and other means of payment, with what each of them pays. */
 function chargeRows(order: Order): PaymentRow[] {
   const { mainPayment: main, ebtPayment, ebtSNAPPayment, ebtCashPayment } = order.paymentData ?? {};
   const isCharged = order.amountCharged || order.overallCharged;

@@ -60,9 +60,7 @@ export class OrdersHistoryCtrl {
   protected readonly shownAmount = shownAmount;
   protected readonly slotText = shortSlotText;
   protected readonly isDelivery = isDelivery;
-  /**
-   * The order for which `editOrder` is in progress: the app checks whether it can be edited, and then asks the shopper.
-   */
+  /** The order for which `editOrder` is in progress. Until that is done, all “Edit order” buttons do nothing. */
   protected asked?: Order;
 
   constructor() {

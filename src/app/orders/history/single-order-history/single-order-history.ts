@@ -126,7 +126,7 @@ export class SingleOrderHistoryCtrl {
 
   /**
    * Adds the order's products to a shopping list. If a property of a product (such as its cut) still has to be chosen,
-   * leads the shopper to the screen where they can do that.
+   * only offers to open the screen where the shopper can do that.
    */
   protected readonly importOrderToShoppingList = task(async () => {
     const lines = (this.order!.lines ?? []).filter(canGoToList);

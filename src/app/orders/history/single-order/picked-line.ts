@@ -7,8 +7,8 @@ import { type ListedLine, chosenPropertyId, soldByOf } from '../order-lines';
 
 /**
  * Turns an order's line into an item that the shopper can put into the cart again. Returns undefined for a free text,
- * and for a product that is no longer sold. If the product was sold by the piece but weighed, the quantity is in
- * pieces.
+ * and for a product that is no longer sold. If the product is sold by the piece, the quantity is in pieces, even if the
+ * order only has the weight.
  */
 export function toPickableItem(line: ListedLine): ListItem | undefined {
   const { product, quantity = 0, weighableProductUnits: units, isCase, isPseudo, type, comments } = line;

@@ -87,8 +87,8 @@ export class SingleOrderItemCtrl {
     return Object.fromEntries(
       items.map(([{ id }, item]) => {
         const { quantity, soldBy, productPropertyValueId } = item!;
-        // `selected` leaves out products that are already in the cart. If the shopper removes them from the cart, they
-        // aren't ticked again.
+        // Uses `selected`, which leaves out products that are in the cart. If the shopper removes such a product from
+        // the cart later, it shouldn't be ticked when they return to this screen.
         return [id, { isChoosing: selected.includes(item!), quantity, soldBy, productPropertyValueId }];
       }),
     );
