@@ -16,8 +16,8 @@ import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 const PREMIUM_PACKAGE = 16;
 
 /**
- * Storage key for the id of a shopper whose membership has ended. It is stored until they have been led to the club's
- * screen.
+ * Storage key. The value is the id of a shopper whose membership has ended, and for whom the club's screen has yet to
+ * open.
  */
 const ENDED_KEY = 'endedMembershipOf';
 
@@ -25,13 +25,13 @@ export const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
 
 export type ClubPage = 'app.extendedLoyaltyClub' | 'app.loyaltyClub';
 
-/** Returns the screen on which shoppers join the driver's club. */
+/** Returns the screen on which shoppers join the club of a loyalty provider. */
 export const clubPageOf = (driver?: LoyaltyDriver): ClubPage =>
   driver?.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
 
 /**
- * Handles the retailer's loyalty clubs and the shopper's memberships. Don't confuse a membership's id, a club's id and
- * a "driver type", which is one of `LOYALTY_CLUB_DRIVERS`.
+ * Handles the retailer's loyalty clubs and the shopper's memberships. A "driver" is a provider of loyalty clubs. Don't
+ * confuse its type, which is one of `LOYALTY_CLUB_DRIVERS`, with the id of a club or of a membership.
  */
 @Injectable({ providedIn: 'root' })
 export class Loyalty {
@@ -42,24 +42,24 @@ export class Loyalty {
   private readonly state = inject(StateService);
   private readonly user = inject(User);
 
-  /** Returns the retailer's driver of this type. */
+  /** Returns the retailer's loyalty provider of this type, if there is one. */
   getLoyaltyDriver(driverType?: LoyaltyClubDriver): LoyaltyDriver | undefined {
     return this.drivers.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === driverType);
   }
 
-  /** Returns the retailer's main driver. */
+  /** Returns the retailer's main loyalty provider, or false if there is none. */
   getRetailerClubDriver(): LoyaltyDriver | false {
     return this.config.retailer?.loyaltyClubDriver ?? false;
   }
 
-  /** Returns the driver of this club if the club's points can be redeemed for money. The driver may be inactive. */
+  /** Returns the provider of this club if the club's points can be redeemed for money. The provider may be inactive. */
   isCashbackLoyaltyClub(clubId: number): LoyaltyDriver | undefined {
     return this.drivers.find(({ clientConfig }) => clientConfig?.loyaltyClubs?.[clubId]?.pointsToCashback);
   }
 
   /**
-   * Returns the settings of a club of the main driver. Returns null if the club's points can't be redeemed for money,
-   * and undefined if the club belongs to another driver.
+   * Returns the club's settings. Returns nothing if its points can't be redeemed for money, or if the club doesn't
+   * belong to the retailer's main loyalty provider.
    */
   getRetailerClubConfig(clubId: number): LoyaltyClubConfig | null | undefined {
     const { loyaltyClubIds, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
@@ -85,7 +85,7 @@ export class Loyalty {
     );
   }
 
-  /** Returns how many specials the clubs have. */
+  /** Returns how many specials there are for members of these clubs. */
   getSpecialsLoyalty(clubIds: number[], size: number, options?: ApiOptions): Promise<{ total: number }> {
     const filters = {
       must: { term: { displayOnWeb: true, loyaltyClubsIds: clubIds }, exists: ['loyaltyClubsIds'] },
@@ -103,8 +103,8 @@ export class Loyalty {
   }
 
   /**
-   * Returns how many points the membership has. A whole number stays as it is. Any other becomes a text with this many
-   * decimal places.
+   * Returns how many points the member has. A number that isn't whole is rounded to `decimals` places, and returned as
+   * a text.
    */
   async getUserCashbackPoints(membershipId: number, decimals = 0, options?: ApiOptions): Promise<Points> {
     const answer = await this.api.request<Points>({ url: `${MEMBERSHIPS}/${membershipId}/_points` }, options);
@@ -118,8 +118,8 @@ export class Loyalty {
   }
 
   /**
-   * Asks the back end to end an expired membership, if the driver's provider needs that. Returns whether a membership
-   * has expired.
+   * Asks the back end to update expired memberships, and returns whether there were any. With most loyalty providers,
+   * sends no request and returns false.
    */
   async syncExpiredLoyaltyUser({ loyaltyClubs }: UserSettings): Promise<{ isExpired: boolean }> {
     const [driver] = this.drivers;
@@ -139,10 +139,7 @@ export class Loyalty {
     return true;
   }
 
-  /**
-   * Asks the back end to renew the shopper's memberships. If one of them has ended, leads the shopper to the club's
-   * screen.
-   */
+  /** Asks the back end to renew the shopper's memberships. If it has ended one instead, opens the club's screen. */
   async loyaltyClubAutoRenew({ loyaltyClubs }: UserSettings): Promise<void> {
     if (!loyaltyClubs?.length || !this.drivers.length) return;
     const { isDeleted, isChanged } = await this.api.request<{ isDeleted?: boolean; isChanged?: boolean }>({
@@ -156,32 +153,29 @@ export class Loyalty {
   }
 
   /**
-   * Leads a shopper who has lost a membership to the club's screen. If they are paying, waits until the payment is
-   * over. Also called when the app starts, because the page may have reloaded in the meantime.
+   * Opens the club's screen if one of the shopper's memberships has ended. If they are paying, waits until they have
+   * left the payment screens. The page may reload before that, so this is called again when the app starts.
    */
   async leadToClubAfterLoss(): Promise<void> {
     while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.nextArrival();
     const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
     inTab.removeItem(ENDED_KEY);
-    // Reloads the account only after the club's screen has opened, because the app reloads when it notices that the
-    // card is missing.
+    // Opens the club's screen before reloading the account. If the account then lacks the loyalty card, the app reloads
+    // at the screen that is open.
     if (isWaiting && (await this.openClubUnlessPaying())) await this.user.getUserSettings(true);
   }
 
-  /**
-   * Opens the club's screen, although the shopper hasn't asked for it. If they are paying, does nothing and returns
-   * undefined.
-   */
+  /** Opens the club's screen. While the shopper is paying, doesn't open it and returns undefined. */
   openClubUnlessPaying(params?: RawParams): Promise<unknown> | undefined {
     return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
   }
 
-  /** The screen on which shoppers join the main driver's club. */
+  /** The screen on which shoppers join the club of the retailer's main loyalty provider. */
   get clubPage(): ClubPage {
     return clubPageOf(this.config.retailer?.loyaltyClubDriver);
   }
 
-  /** The screen that opens when the shopper taps a link to the loyalty club, such as the one in the menu. */
+  /** The screen to which the links to the loyalty club lead, in the side menu and on the home screen. */
   get landingPage(): { state: string; params?: Record<string, unknown> } {
     const [first, ...others] = this.drivers;
     if (this.isLoyaltyPremiumPackageEnabled()) {

@@ -29,8 +29,8 @@ export class MembershipExpiry {
   private readonly user = inject(User);
 
   /**
-   * Asks the shopper about each expired membership. Rejects if the checkout must not open. The reason is `true` if the
-   * shopper has ended a membership.
+   * Asks the shopper what to do about expired memberships. Rejects if the checkout must not open, for example because
+   * the shopper has ended a membership.
    */
   async validateLoyaltyExpirationDate(): Promise<void> {
     const [known, { loyaltyClubDrivers = [] }] = await Promise.all([
@@ -45,7 +45,7 @@ export class MembershipExpiry {
         ({ loyaltyClubDriverId }) => loyaltyClubDriverId === userLoyalty.loyaltyClubDriverId,
       );
       const mayAsk = hasExpired(userLoyalty) && !driver?.clientConfig?.extendedLoyaltyClub;
-      // Without its driver, a membership can't be renewed.
+      // Doesn't ask if the retailer no longer has this club, or if the cart already contains the renewal.
       if (driver && mayAsk && !this.isRenewalInCart(driver)) {
         // Hides the loading indicator of the checkout while the dialog is open.
         const path = this.loading.counter(null, -1);
@@ -56,13 +56,15 @@ export class MembershipExpiry {
     }
   }
 
-  /** Whether a renewal of the membership is in the cart. */
+  /** Whether the cart contains a renewal of the membership in this provider's club. */
   isRenewalInCart({ clientConfig }: LoyaltyDriver): boolean {
     const id = clientConfig?.product?.renewRetailerProductId;
     return !!id && lineKey(id) in this.cart.lines;
   }
 
-  /** Reloads the account, and returns whether the membership was renewed on another device in the meantime. */
+  /**
+   * Reloads the account, and returns whether the membership has been renewed meanwhile, for example on another device.
+   */
   private async reloadAndCheckRenewal({ id, loyaltyClubExpiration: before }: UserLoyaltyClub): Promise<boolean> {
     await this.user.refresh();
     const { loyaltyClubs } = await this.user.getUserSettings();
@@ -89,8 +91,8 @@ export class MembershipExpiry {
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
     if (await this.reloadAndCheckRenewal(userLoyalty)) return;
     await this.loyalty.deleteMembership(userLoyalty.id);
-    // Opens the club's screen before the account is reloaded, because the missing card reloads the app at the current
-    // screen.
+    // Opens the club's screen before reloading the account. If the account then lacks the loyalty card, the app reloads
+    // at the screen that is open.
     if (answer === 'findCustomer') await quietly(this.state.go('app.loyaltyClub', { showLookupForm: true }));
     await this.user.getUserSettings(true);
     // Updates the prices, because the club's discounts no longer apply.
@@ -98,7 +100,10 @@ export class MembershipExpiry {
     throw true;
   }
 
-  /** Adds a renewal of the membership to the cart, unless it was renewed on another device. */
+  /**
+   * Adds a renewal of the membership to the cart. Does nothing if the retailer sells none, or if the membership has
+   * been renewed on another device.
+   */
   async addRenewalToCart(membership: UserLoyaltyClub, driver: LoyaltyDriver): Promise<void> {
     const id = driver.clientConfig?.product?.renewRetailerProductId;
     if (!id || (await this.reloadAndCheckRenewal(membership))) return;

@@ -11,11 +11,12 @@ import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 import { ObligatoryClub } from './obligatory-club';
 
 /**
- * How long to wait for the cart, in milliseconds. If it contains a membership, the shopper needn't be asked to join.
+ * How long to wait for the cart at most, in milliseconds. If it contains a membership, the shopper needn't be asked to
+ * join.
  */
 const CART_WITHIN = 3000;
 
-/** Updates the shopper's memberships at the start and after a login. */
+/** Updates the shopper's memberships, mainly after a login. */
 @Injectable({ providedIn: 'root' })
 export class MembershipSync {
   private readonly cart = inject(Cart);
@@ -29,8 +30,8 @@ export class MembershipSync {
   private readonly user = inject(User);
 
   /**
-   * Updates the memberships, and opens the club's screen if the shopper has to join. With `force`, also connects a
-   * shopper whom the provider has refused before.
+   * Updates the memberships, and opens the club's screen if the shopper has to join. `force` is a parameter for the
+   * back end, which the app only passes on.
    */
   async syncLoyaltyMembership(force?: boolean): Promise<void> {
     const { retailer } = this.config;

@@ -15,9 +15,8 @@ export class ObligatoryClub {
   private readonly session = inject(Session);
 
   /**
-   * The screen on which the shopper has to join the club. Undefined if they are a member, or have the membership in the
-   * cart. Also undefined for guests, and for shoppers who buy on credit for an organisation, because the club isn't for
-   * them.
+   * The screen on which the shopper has to join the club before they can order. Undefined if they needn't join, for
+   * example because they are a member already, or because the membership is in the cart.
    */
   get pageToJoin(): Loyalty['clubPage'] | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};

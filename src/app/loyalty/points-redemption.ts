@@ -16,7 +16,7 @@ export class PointsRedemption {
   /** The request in progress. Until it has ended, the amount that the shopper has to pay is unknown. */
   underway?: Promise<void>;
 
-  /** The back end has sent the `pointsToken` together with the number of points. */
+  /** Redeems points. `pointsToken` is what the back end has sent together with the number of points. */
   redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
     return this.changeRedemption(id, redeemedPointsAmount, cartId => {
       const data = { redeemedPointsAmount, pointsToken, cartId };
@@ -31,8 +31,8 @@ export class PointsRedemption {
   }
 
   /**
-   * Sends the request, and updates the redeemed points in the shopper's account. After a failure, reloads the account,
-   * because the request may have worked all the same.
+   * Sends the request, and updates the redeemed points in the cached account of the shopper. After a failure, reloads
+   * the account, because the request may have worked all the same.
    */
   private changeRedemption(
     id: number,

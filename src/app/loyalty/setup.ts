@@ -10,14 +10,14 @@ import { Loyalty } from './loyalty';
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** The shopper has joined a loyalty club, or put a membership into the cart. */
+    /** The shopper has filled in the form of a loyalty club, and is now a member or has the membership in the cart. */
     loyaltyLogin: void;
-    /** After `loyaltyLogin`, the shopper's account and the retailer's data have been reloaded. */
+    /** The app has finished reloading the shopper's account and the retailer's data after `loyaltyLogin`. */
     loyaltyLoginActionsFinished: void;
   }
 }
 
-/** Registers the event listeners of this folder, and updates the shopper's memberships at the start. */
+/** Updates the shopper's memberships after a login, and shows what coupons in the cart still require. */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const injector = inject(Injector);

@@ -9,10 +9,7 @@ import { screen } from '../frame/routing/screen';
 const { LOGGED_IN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const resolve = { retailerSettings: () => inject(Retailer).getRetailerSettings() };
 
-/**
- * Loads the shopper's coupons. Imports their service only now, because it needs the cart's code, which isn't loaded
- * when the app starts. After a failure, returns undefined, and the screen tries again.
- */
+/** Loads the shopper's coupons. After a failure, returns undefined, and the screen tries again. */
 async function resolveCoupons(): Promise<unknown> {
   const injector = inject(Injector);
   const { Coupons } = await loadWithRetries(() => import('./coupons'));

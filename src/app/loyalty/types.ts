@@ -7,10 +7,13 @@ import type { LoyaltyClubDriver as DriverType } from './enums';
 
 declare module '../frame/config/types' {
   interface RetailerSettings {
-    /** The main driver. It is used wherever the shopper hasn't chosen a driver. */
+    /**
+     * The retailer's main provider of loyalty clubs. Its club is the one that shoppers may have to join before they can
+     * order.
+     */
     loyaltyClubDriver?: LoyaltyDriver;
     loyaltyClubDrivers?: LoyaltyDriver[];
-    /** The settings of all clubs of active drivers, by club id. */
+    /** The settings of the clubs of all active providers, by club id. */
     loyaltyClubs?: Record<number, LoyaltyClubConfig>;
   }
 }
@@ -18,22 +21,23 @@ declare module '../frame/config/types' {
 export type ByCulture<T = string> = Partial<Record<Culture, T>>;
 
 /**
- * Connects the retailer to a provider of loyalty clubs. A driver has two ids: requests and the URL of the club's screen
- * contain its `id`. Memberships and the URL of the premium page contain its type, `loyaltyClubDriverId`.
+ * A provider of loyalty clubs (a "driver"), with the retailer's settings for it. It has two ids: requests and the URL
+ * of the screen `app.loyaltyClub` contain its `id`. Memberships and the URL of the premium page contain its type,
+ * `loyaltyClubDriverId`.
  */
 export interface LoyaltyDriver {
   id: number;
   loyaltyClubDriverId?: DriverType;
   name?: string;
   /**
-   * If false, the driver's clubs are missing in `RetailerSettings.loyaltyClubs`, and their memberships aren't updated
-   * automatically.
+   * If false, the provider's clubs are missing in `RetailerSettings.loyaltyClubs`. The screen `app.loyaltyClub` still
+   * offers them.
    */
   isActive?: boolean;
   /** Shoppers can connect an existing card, but can't join. */
   isLookupOnly?: boolean;
   isRegisterOnly?: boolean;
-  /** The ids of the driver's clubs. */
+  /** The ids of the provider's clubs. */
   loyaltyClubIds?: number[];
   loyaltyFullDetailsUrl?: string;
   /**
@@ -43,7 +47,7 @@ export interface LoyaltyDriver {
   clientConfig?: LoyaltyClientConfig;
 }
 
-/** The app's settings for a driver's clubs. */
+/** The retailer's settings for the clubs of one provider. */
 export interface LoyaltyClientConfig {
   /** The settings of each club, by club id. */
   loyaltyClubs?: Record<number, LoyaltyClubConfig>;
@@ -55,14 +59,17 @@ export interface LoyaltyClientConfig {
   /** Shoppers have to join the club before they can order. */
   isRegisterToClubObligation?: boolean;
   isRenewActive?: boolean;
-  /** After a login, the back end is asked to make the shopper a member. */
+  /** The app asks the back end to make logged-in shoppers members automatically. */
   isAutoConnectActive?: boolean;
   joinClubActive?: boolean;
   connectClubActive?: boolean;
   /** The member's card shows a barcode. */
   addBarcodeOnLoyaltyMobile?: boolean;
   showCashbackLabel?: boolean;
-  /** If the cart costs more than this, and members would pay less for it, the shopper is led to the club's screen. */
+  /**
+   * If the cart costs more than this, and members would pay less for it, the app opens the club's screen for
+   * non-members.
+   */
   alertRegisterIfCartAbove?: number;
   /** Shoppers who register in the login dialog also join the club. */
   shouldAllowLoginOrRegistrationToBothSiteAndLoyalty?: boolean;
@@ -151,7 +158,7 @@ export interface LoyaltyClubConfig {
   loyaltyPages?: {
     homepage?: {
       isActive?: boolean;
-      /** The card's content for each kind of visitor. The keys are values of `USER_LOYALTY_TYPES`. */
+      /** The content of the club's box for each kind of visitor. The keys are values of `USER_LOYALTY_TYPES`. */
       userType?: Record<number, HomepageCard>;
     };
     visibility?: { tex?: ByCulture; clubPointIcon?: string };
@@ -178,7 +185,7 @@ export interface LoyaltyClubConfig {
   unifiedAuth?: UnifiedAuth;
 }
 
-/** The club's card on the home screen, for one kind of visitor. */
+/** The club's box on the home screen, for one kind of visitor. */
 export interface HomepageCard {
   backgroundImgs?: { mobileImg?: string };
   title?: { text?: ByCulture; textColor?: string };
@@ -256,7 +263,7 @@ export interface LoyaltyMenu {
   pointsAccumulationText?: { textZeroPoints?: ByCulture; textAccumulatedPoints?: ByCulture };
 }
 
-/** The points that a member has earned and redeemed in one month. */
+/** How many points a member has earned in one month, and how much money they have redeemed. */
 export interface LoyaltyMonth {
   Date: string;
   TotalPointsTotalLoad: number;

@@ -2,7 +2,7 @@ import { isOrderInStatuses } from './edit/edit-policy';
 import { ORDER_STATUSES, ORDER_STATUS_STAGES } from './enums';
 import type { EbtPayment, Order } from './types';
 
-/** Whether the order has been collected, so that its final amount is known. */
+/** Whether the store has packed and charged the order, so that its final amount is known. */
 export const isCollected = (order: Order): boolean =>
   isOrderInStatuses(order, ORDER_STATUS_STAGES.READY) || isOrderInStatuses(order, ORDER_STATUS_STAGES.FINISH);
 
@@ -10,15 +10,15 @@ export const isCollected = (order: Order): boolean =>
 export const hasPickedProducts = ({ statusId }: Order): boolean =>
   ![ORDER_STATUSES.NEW, ORDER_STATUSES.CANCELLED, ORDER_STATUSES.PROCESSING].some(status => status === statusId);
 
-/** Returns what the order was expected to cost when it was placed. */
+/** Returns the estimated total of an order that hasn't been charged yet. */
 export const expectedTotal = ({ totalAmount, ebtSnapTaxSaved, ebtWeightDeposit }: Order): number =>
   (totalAmount ?? 0) - (ebtSnapTaxSaved ?? 0) + (ebtWeightDeposit ?? 0);
 
-/** Returns the final amount of a collected order, and the expected one of any other order. */
+/** Returns the final amount if the store has already packed and charged the order. Otherwise, returns the estimate. */
 export const shownAmount = (order: Order): number =>
   isCollected(order) ? order.overallCharged || order.amountCharged || 0 : expectedTotal(order);
 
-/** Returns what was charged to an EBT card, and what was refunded once the order was packed. */
+/** Returns what was reserved on an EBT card, what was charged in the end, and what was refunded. */
 export function ebtCharges({ paymentData }: Order) {
   const { ebtSNAPPayment: snap, ebtCashPayment: cash } = paymentData ?? {};
   const reserved = (payment?: EbtPayment) => payment?.preAuthAmount || payment?.amountCharged || 0;

@@ -20,11 +20,11 @@ import { CouponTile } from '../coupon-tile';
 import type { CouponsAnswer, UserCoupon } from '../types';
 
 /**
- * Id of the filter option for coupons that are in the cart, but have no effect until the shopper adds certain products.
- * The app counts these coupons itself, and ignores the back end's number.
+ * Id of the filter option for coupons that are in the cart without all the products that they require. The app counts
+ * these coupons itself, and ignores the back end's number.
  */
 const WAITING = 5;
-/** The name of the search field for the type of a coupon. */
+/** The name under which a request contains the types of coupons to search for. */
 const TYPE = 'type.id';
 
 /** The screen with the shopper's personal coupons. It is updated when the coupons in the cart change. */
@@ -59,8 +59,8 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
   /** Whether the next response also updates the options of the filters. */
   private isRefreshing = false;
   /**
-   * Whether a coupon was added to the cart or removed. If so, reloads the list, because the shopper's points may have
-   * changed, too.
+   * Whether a coupon was added to the cart or removed from it. If so, the list is reloaded after the cart's next
+   * update, because the shopper's points may have changed, too.
    */
   private couponReceived = false;
 
@@ -166,7 +166,10 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     return { tags: [...own, ...this.incompleteOption], categories };
   }
 
-  /** The filter option for coupons in the cart that still need certain products. Empty if there are no such coupons. */
+  /**
+   * The filter option for coupons that are in the cart without all the products that they require. Empty if there are
+   * no such coupons.
+   */
   private get incompleteOption(): { id: number; name: string; count: number }[] {
     const reminders = Object.values(this.cart.specialReminders.onCoupons ?? {});
     const ids = new Set(reminders.filter(({ awarded }) => !awarded).map(({ localId }) => localId));

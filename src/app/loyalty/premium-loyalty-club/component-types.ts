@@ -1,8 +1,8 @@
 type Trait = 'isSortable' | 'isMandatory' | 'isGeneral';
 
 /**
- * Creates a type of component. A mandatory one is shown even if the retailer hasn't switched it on. A general one has
- * the same content for members and for others.
+ * Creates a type of component. A mandatory one is usually shown even if the retailer hasn't switched it on. A general
+ * one usually shows members the same content as non-members.
  */
 const componentType = (title: string, view: string, ...traits: Trait[]) => ({
   title,

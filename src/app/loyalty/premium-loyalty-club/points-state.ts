@@ -6,9 +6,14 @@ export interface PointsState {
   minimum: number;
   /** The value of the points in money. */
   worth: number;
-  /** How much money the shopper has to spend to reach the minimum. */
+  /**
+   * How much money the shopper still has to spend to reach the minimum. Negative if they have more points than that.
+   */
   missing: number;
-  /** How much of the minimum the shopper has, in percent. 0 if they have reached it, or if there is none. */
+  /**
+   * The number of points as a percentage of the minimum. 0 if the minimum is reached, or if `isMinPointsRequired` isn't
+   * set for the club.
+   */
   percent: number;
 }
 
@@ -26,8 +31,8 @@ export function pointsState(points: number, club: LoyaltyClubConfig): PointsStat
 }
 
 /**
- * Returns how many points a member earns if they spend this amount in a month, and what these are worth in a month and
- * in a year.
+ * Calculates how many points a member earns by spending this amount in a month. Also returns how much money these
+ * points are worth per month and per year.
  */
 export function calculateProfit(spent: number, club: LoyaltyClubConfig = {}, pointsDecimals = 1) {
   const { moneyToPointRatio, pointsToCashbackRatio = 0 } = club;

@@ -12,7 +12,10 @@ import { PointsAccumulationProgressBar } from './points-accumulation-progress-ba
 import { PointsToCashCalculator } from './points-to-cash-calculator/points-to-cash-calculator';
 import { PremiumPage } from './premium-page';
 
-/** The premium page of a club. The retailer chooses its components, for members and for others separately. */
+/**
+ * The "premium page" about a loyalty club. The retailer composes it of components, and can choose different ones for
+ * members and non-members.
+ */
 @Component({
   selector: 'qv-premium-loyalty-club',
   imports: [

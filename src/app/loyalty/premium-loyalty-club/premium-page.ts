@@ -56,7 +56,7 @@ export class PremiumPage {
   components: PageComponent[] = [];
   /** The id of the visitor's club, or 0 if they aren't a member. */
   userType: number = NON_LOYALTY_MEMBER;
-  /** Whether the visitor isn't logged in as a member, and is only known by the token in the URL. */
+  /** Whether the visitor is only known as a member by the token in the URL, and not by their account. */
   isOneTimeUser = false;
   userPoints?: number;
   /** Undefined while the coupons are loading. */
@@ -66,7 +66,10 @@ export class PremiumPage {
   private isAsking = false;
   private userPointsToken?: string;
   private userLoyaltyCardId?: string;
-  /** The request for the points that the member has earned and redeemed. It is stored, so that it is sent only once. */
+  /**
+   * The request for the history of the member's points. Cached, so that it isn't sent again whenever the history is
+   * opened.
+   */
   private history?: Promise<LoyaltyMonth[]>;
   private timer?: ReturnType<typeof setTimeout>;
 
@@ -98,12 +101,12 @@ export class PremiumPage {
     );
   }
 
-  /** The shopper's account. Undefined for a guest. */
+  /** The shopper's account. Undefined for a guest, or if the account couldn't be loaded. */
   get userData(): UserSettings | undefined {
     return this.user.settings.id ? this.user.settings : undefined;
   }
 
-  /** The shopper's membership in this driver's club. Always read from the current account. */
+  /** The shopper's membership in a club of this page's provider (`loyaltyClubDriver`). */
   get membership(): UserLoyaltyClub | undefined {
     const { loyaltyClubDriverId: type } = this.loyaltyClubDriver ?? {};
     return this.userData?.loyaltyClubs?.find(({ loyaltyClubDriverId }) => loyaltyClubDriverId === type);
@@ -121,7 +124,7 @@ export class PremiumPage {
     return this.config.retailer?.settings.loyaltyClubPointsName || 'points';
   }
 
-  /** Undefined until the number of points has been loaded. */
+  /** What the member's points are worth. Undefined for non-members, and until the number of points has been loaded. */
   get points(): PointsState | undefined {
     const { userPoints, loyaltyClub } = this;
     return userPoints === undefined || !loyaltyClub ? undefined : pointsState(userPoints, loyaltyClub);
@@ -135,7 +138,7 @@ export class PremiumPage {
     return !!this.loyaltyClub?.pointsToCashback && !!this.membership?.redeemedPointsAmount;
   }
 
-  /** URLs of the driver's pictures. */
+  /** URLs of the pictures that are the same for all visitors. */
   get banners(): NonNullable<NonNullable<LoyaltyDriver['clientConfig']>['banners']> {
     return this.loyaltyClubDriver?.clientConfig?.banners ?? {};
   }
@@ -186,7 +189,8 @@ export class PremiumPage {
     await this.changeRedemption(async () => {
       await this.reloadShopper();
       const { membership } = this;
-      // Reloads the number of points, because all of them are redeemed.
+      // The request has to contain the exact number of points, because all of them are redeemed at once. So loads the
+      // current number first.
       if (membership && !this.isUsedPoints) await this.readPoints(membership);
       const { userPoints } = this;
       if (!membership || !userPoints || this.readPoints.hasFailed) return;
@@ -258,7 +262,7 @@ export class PremiumPage {
     return this.destroyRef.destroyed ? undefined : answer;
   }
 
-  /** Redeems points, or cancels a redemption. The template shows whether that is in progress. */
+  /** Runs a function that redeems points or cancels a redemption. The template shows whether it is in progress. */
   readonly changeRedemption = task((make: () => Promise<void>) => make());
 
   private showAnimationBriefly(): void {
@@ -320,7 +324,7 @@ export class PremiumPage {
       .map(component => ({ ...component, content: this.contentOf(component) }));
   }
 
-  /** Returns the content of a component. General components have the same content for members as for others. */
+  /** Returns the content of a component. Members usually see the same content of a general component as non-members. */
   private contentOf({ type, content }: PageComponent): PageContent | undefined {
     const isGeneral = this.userType !== NON_LOYALTY_MEMBER && BY_VALUE[type]?.isGeneral;
     const general = isGeneral && this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;
@@ -329,7 +333,7 @@ export class PremiumPage {
   }
 }
 
-/** The response for the token in a member's link. */
+/** The data about a member who has opened the page by a link with a `memberToken`. */
 interface MemberAnswer {
   loyaltyCardId: string;
   points: number | string;

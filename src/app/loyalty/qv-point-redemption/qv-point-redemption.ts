@@ -21,7 +21,7 @@ import type { ByCulture, HomepageCard, LoyaltyClubConfig, LoyaltyDriver } from '
 
 const { ELIGIBLE_TO_REDEEM, NOT_ELIGIBLE_TO_REDEEM, NON_REGISTERED, HAS_ZERO_POINT } = USER_LOYALTY_TYPES;
 
-/** The data about the visitor that the card needs. */
+/** What the home screen's box about the loyalty club needs to know about the visitor. */
 interface Visitor {
   /** Undefined for a guest. */
   user?: UserSettings;
@@ -32,7 +32,7 @@ interface Visitor {
   numberOfSpecials?: number;
 }
 
-/** The loyalty club's card on the home screen. It shows members their points, and invites others to join. */
+/** The box about the loyalty club on the home screen. It shows members their points, and invites others to join. */
 @Component({
   selector: 'qv-point-redemption',
   imports: [AnchorUISref, QvIcon, UISref],
@@ -53,10 +53,11 @@ export class QvPointRedemption {
   protected readonly loyalty = inject(Loyalty);
   protected readonly joining = NON_REGISTERED;
   protected visitor?: Visitor;
-  /** Whether the data for the card is still loading. Meanwhile, a placeholder is shown. */
+  /** Whether the data for the box is still loading. Meanwhile, a placeholder is shown. */
   protected isLoading = true;
   /**
-   * Number of the latest `load`. Results of earlier ones are ignored, because the shopper may have logged in or out.
+   * Number of the latest call of `load`. The results of earlier calls are ignored, because the shopper may have logged
+   * in or out since.
    */
   private turn = 0;
 
@@ -66,7 +67,7 @@ export class QvPointRedemption {
     void this.load();
   }
 
-  /** The kind of visitor for whom the card's texts are written. */
+  /** The kind of visitor, on which the texts in the box depend. */
   protected get visitorKind(): UserLoyaltyType {
     const { isMember, points, club } = this.visitor!;
     if (!isMember) return NON_REGISTERED;
@@ -75,8 +76,8 @@ export class QvPointRedemption {
   }
 
   /**
-   * The card's texts and colours. Undefined if there is no card. Members without points only see it if their coupons
-   * have been counted.
+   * The texts and colours of the box. Undefined if the box is hidden. For members without points, it is hidden until
+   * their coupons have been counted.
    */
   protected get card(): HomepageCard | undefined {
     if (!this.visitor || (this.visitorKind === HAS_ZERO_POINT && this.numberOfCoupons === undefined)) return undefined;
@@ -100,7 +101,7 @@ export class QvPointRedemption {
     return this.insertNumber(text, 'points amount', minimum);
   }
 
-  /** The progress bar up to the number of points that can be redeemed. Undefined if the card has none. */
+  /** The progress bar, which is full when the member has enough points to redeem them. Undefined if no bar is shown. */
   protected get progress(): { text: string; minimum: number } | undefined {
     const { points, club } = this.visitor!;
     const minimum = club.minPointsNum ?? 0;
@@ -136,7 +137,7 @@ export class QvPointRedemption {
     this.visitor = undefined;
     this.isLoading = true;
     await this.config.waitForInit();
-    // If the data can't be loaded, there is no card. Shows no failure, because the shopper hasn't asked for the card.
+    // If the data can't be loaded, the box is hidden. The shopper isn't told, because they haven't asked for it.
     const visitor = await quietly(this.loadVisitor());
     if (turn !== this.turn) return;
     this.visitor = visitor;

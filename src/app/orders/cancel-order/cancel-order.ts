@@ -57,7 +57,9 @@ export class CancelOrder {
     return translate(isDelivery(this.order()) ? 'Delivery' : 'Pickup');
   }
 
-  /** The payment by card, if there was one. Other means of payment have no number to show. */
+  /**
+   * The payment by card, which is shown with the last digits of the card. Undefined if the shopper pays in another way.
+   */
   protected get card() {
     const { mainPayment } = this.order().paymentData ?? {};
     const isCard = mainPayment?.paymentMethodId !== CALL_CUSTOMER && mainPayment?.lastFourDigits;
@@ -76,7 +78,7 @@ export class CancelOrder {
     ].filter(({ value }) => typeof value === 'number');
   }
 
-  /** Whether a wallet was charged. Unlike a wallet, a card is only charged once the order is packed. */
+  /** Whether the shopper has paid by a wallet. If not, the dialog says that they won't be charged. */
   protected get isPaidByWallet(): boolean {
     return !!traitsOf(this.order().paymentData?.mainPayment?.paymentMethodId).wallet;
   }

@@ -32,41 +32,37 @@ import { OwnCart } from './own-cart';
 
 /**
  * How an edit ends:
- * - `saved`: the change has been sent, and the order is updated;
- * - `givenUp`: the order stays as it was placed. If the back end can't be notified, this fails, and the edit goes on;
- * - `closed`: the shopper has closed the dialog of the edit. Like `givenUp`, but always ends the edit;
- * - `tooLate`: the order can't be changed any more. Ends like `closed`, but products beyond the order stay in the cart;
- * - `elsewhere`: another device or tab has ended the edit.
+ * - `saved`: The changed order has been sent.
+ * - `givenUp`: The shopper has cancelled the edit, so the order stays as it was placed. If the back end can't be
+ *   notified, the edit goes on.
+ * - `closed`: The shopper has closed the dialog for editing the order, which also cancels the edit. It ends even if the
+ *   back end can't be notified.
+ * - `tooLate`: The order can't be changed any more. Products that the shopper has added to it stay in the cart for the
+ *   next order.
+ * - `elsewhere`: Another device or tab has ended the edit.
  */
 export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
 /**
- * How long the app waits at most, in milliseconds, for the removal of the lines that the shopper has agreed to lose.
+ * How long to wait at most, in milliseconds, until the products that an order replaces are removed from the shopper's
+ * own cart.
  */
 const DROPS_WITHIN = 5000;
 
 /**
- * Throws the failure again, unless the cart doesn't exist any more. Another tab may have ended the edit and deleted it.
+ * Ignores that the cart doesn't exist any more, because another tab may have ended the edit and deleted the cart.
+ * Throws any other failure again.
  */
 const throwUnlessGone = (failure: unknown): void => {
   if (!isNotFound(failure)) throw failure;
 };
 
 /**
- * Edits a placed order in a cart of its own, while the shopper's own cart is set aside. `docs/cart-sync.md` lists the
- * states of an edit. Each device compares the server's cart with its own note of the edit (`editNote`):
+ * Gives an order that is being edited a cart of its own, and brings back the shopper's own cart when the edit ends.
+ * Does the same for the products that a shopper packs in the store (Pick & Go).
  *
- *     the cart edits       and contains    which means
- *     the noted order      products        The order is being changed, on this device or another one.
- *     the noted order      nothing         The edit is beginning or ending, or was interrupted meanwhile. This device
- *                                          adds the order's products, unless the shopper has removed them here.
- *     another order        anything        Another device is editing an order.
- *     no order             anything        The products are for the next order. They are added to the shopper's own
- *                                          cart, if that still exists.
- *
- * When another device ends the edit, this device leaves the products in the cart alone. It only removes those that it
- * was just sending for the order, because they may have reached the cart after the end of the edit.
+ * `docs/cart-sync.md` lists the states of an edit, and what happens if another device begins or ends one.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSwap {
@@ -81,16 +77,16 @@ export class CartSwap {
   private readonly own = inject(OwnCart);
   private readonly user = inject(User);
 
-  /** The quantities that the cart had when it was last synchronised during the edit. */
+  /** The quantities in the cart when it was last synchronised during the edit. At first, those in the order. */
   private held: OrderedCart['quantities'] = {};
   /** Keys of lines that were changed here, but reached the server only after another device had ended the edit. */
   private late: Record<string, boolean> = {};
   /**
-   * The Pick & Go cart, for what the shopper packs in the store, and the note that was stored when it replaced their
-   * own cart.
+   * The cart for what the shopper packs in the store (Pick & Go). `note` is a copy of the stored `editNote`, which
+   * contains the id of the shopper's own cart.
    */
   private store = editNote().isInStore ? { cartId: storedCartId(), note: editNote() } : undefined;
-  /** The swap in progress. The next one waits for it. */
+  /** Set while steps that change the cart are running or waiting. Settles after the last one. */
   private turn?: Promise<unknown>;
 
   constructor() {
@@ -106,23 +102,25 @@ export class CartSwap {
   }
 
   /**
-   * Begins the edit, and removes the lines `given` from the shopper's own cart, because the shopper has agreed to lose
-   * them.
+   * Begins the edit. Removes the lines `given` from the shopper's own cart, because the shopper has agreed that the
+   * order replaces them.
    */
   beginOrderEdit(orderId: number, given: CartLine[] = []): Promise<Order> {
     return this.runAfterOthers(async () => {
       const order = await this.reopenInNewCart(orderId);
       const dropped = given.length ? quietly(this.own.removeSeenLines(given)) : undefined;
-      // If the order is from another branch, the app is about to reload, which would cancel the removal.
+      // If the order is from another branch, the app is about to reload, which would cancel the removal of these lines.
+      // So waits for the removal first.
       if (order.branchId !== this.chosen.branch?.id) await Promise.race([dropped, wait(DROPS_WITHIN)]);
       return order;
     });
   }
 
-  /** Notes that the cart edits this order, whichever device has begun the edit. */
+  /** Sets the order that is being edited in the cart, whichever device has begun the edit. */
   setEditedOrder(order: Order): void {
     noteEdit(order, this.cart.serverCartId);
-    // Another device may have updated the order since the edit began. The old cart id lets the checkout notice that.
+    // `cartId` changes whenever the order is updated. Keeps the value from the beginning of the edit, so that the
+    // checkout notices if another device has updated the order since.
     order.cartId = editNote().madeFrom;
     this.edit.owesOwnCart = false;
     this.held = orderQuantities(order);
@@ -159,8 +157,8 @@ export class CartSwap {
     await this.runAfterOthers(async () => {
       const { store } = this;
       if (store?.cartId && store.cartId === cart.serverCartId) {
-        // The app already uses the Pick & Go cart. If another tab has returned to the shopper's own cart and deleted
-        // the note, stores the note again, because this tab has to return there, too.
+        // The app already uses the Pick & Go cart. Another tab may have returned to the shopper's own cart, and removed
+        // the id of that cart from the stored `editNote`. Stores it again, because this tab has yet to return.
         if (!isReturnPending()) replaceNote(store.note);
         edit.owesOwnCart = true;
         return;
@@ -196,14 +194,15 @@ export class CartSwap {
       });
       await this.sendEditRequest('reopen', orderId);
       const order = await this.orders.getOrderDetails(orderId);
-      // The order's products aren't in the cart yet, so all that it holds now doesn't belong to the order.
+      // The order's products have yet to be added to the new cart. What it contains now was added by the shopper
+      // meanwhile, and doesn't belong to the order.
       changeNote({ early: { ...editNote().early, ...cartQuantities(cart) } });
       this.setEditedOrder(order);
     } catch (failure) {
       const mayBeOn =
         !!cart.serverCartId && (await this.sendEditRequest('cancelEdit', orderId, SILENT).then(() => false, isOutage));
       if (mayBeOn) {
-        // The back end may have begun the edit all the same. The response to this request tells whether it has.
+        // The edit couldn't be cancelled, so the back end may still be editing the order. Reads the cart to find out.
         edit.owesOwnCart = true;
         quietly(cart.init());
       } else {
@@ -217,7 +216,7 @@ export class CartSwap {
   }
 
   /**
-   * Ends the edit after the order has been changed to what was `sent`. What the shopper has added since then is for the
+   * Ends the edit after the changed order has been sent. What the shopper has added to the cart since then is for the
    * next order.
    */
   async finishSavedEdit(sent = this.edit.sent): Promise<void> {
@@ -251,8 +250,8 @@ export class CartSwap {
     const orderId = cart.editOrderId!;
     const isTooLate = how === 'tooLate' || (!!order && !isOrderEditable(order));
     const endsAnyway = isTooLate || how === 'closed';
-    // The quantities that belong to the order. All else in the cart is for the next order, and so is what the shopper
-    // adds from now on.
+    // The quantities that are removed from the cart when the edit ends. All else in the cart is for the next order, and
+    // so is what the shopper adds from now on.
     const ordered =
       isTooLate && order ? orderQuantities(order) : quantitiesBeyond(cartQuantities(cart), editNote().early ?? {});
     let taken: NewLine[] = [];
@@ -260,7 +259,8 @@ export class CartSwap {
     try {
       // If there is no network, this fails before anything is changed.
       if (!endsAnyway) await cart.init().catch(throwUnlessGone);
-      // If the app is closed from here on, the order's products are added again after the next start.
+      // The order's products are about to be removed from the cart. If the app is closed before the edit has ended, the
+      // next start continues the edit. `isOnItsWay` then tells the app to add the products again.
       changeNote({ isEndedHere: true, isOnItsWay: true });
       const left = linesBeyond(cart, ordered);
       taken = linesBeyond(cart, quantitiesBeyond(cartQuantities(cart), ordered));
@@ -293,8 +293,8 @@ export class CartSwap {
   }
 
   /**
-   * Removes products that were meant for the order, but reached the server only after the edit had ended. If the cart
-   * now has more of them than during the edit, the difference stays.
+   * Removes products of the order that a late change from this device has put back into the cart, after another device
+   * had ended the edit. What the late change has added to their quantities stays.
    */
   private removeLateLines(): void {
     const { cart, held, late } = this;
@@ -312,8 +312,8 @@ export class CartSwap {
 
   private clearEditState(): void {
     noteEditEnd();
-    // If the shopper has no other cart, the Pick & Go cart becomes their own. So the next Pick & Go mustn't use it
-    // again.
+    // The Pick & Go cart may become the shopper's own cart now. Forgets its id, so that the next purchase with Pick &
+    // Go gets a new cart.
     this.store = undefined;
     this.edit.owesOwnCart = false;
     this.edit.order = null;
@@ -321,13 +321,16 @@ export class CartSwap {
     this.cart.endEdit();
   }
 
-  /** Ends an edit that another device has begun in this cart. On this device, the cart stays as it is. */
+  /**
+   * Ends an edit that another device has begun in the server's cart. The products that this device shows stay in the
+   * cart.
+   */
   async endOtherDevicesEdit(orderId: number): Promise<void> {
     const { cart, edit, orders } = this;
     const ignoreRefusal = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
-    // Stores the decision before the request is sent, because the page may be closed meanwhile.
+    // First stores that this device keeps its own lines, because the page may be closed during the requests.
     cart.keepSeparate();
     if (edit.order) void this.endOrderEdit('elsewhere');
     const order = await orders.getOrderDetails(orderId, SILENT).catch(ignoreRefusal);

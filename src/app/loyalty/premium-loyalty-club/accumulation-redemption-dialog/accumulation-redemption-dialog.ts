@@ -10,7 +10,7 @@ import { QvIcon } from '../../../frame/icons/icon';
 import type { LoyaltyMonth, PageContent } from '../../types';
 import { monthOf } from '../points-state';
 
-/** A dialog with the points that the member has earned and redeemed in each month. */
+/** A dialog that shows for each month how many points the member has earned, and how much money they have redeemed. */
 @Component({
   selector: 'accumulation-redemption-dialog',
   imports: [QvDialog, QvIcon, RetailerTextPipe, TranslatePipe],

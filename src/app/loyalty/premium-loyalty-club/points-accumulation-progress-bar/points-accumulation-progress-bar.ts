@@ -7,8 +7,8 @@ import type { PageComponent } from '../../types';
 import { PremiumPage } from '../premium-page';
 
 /**
- * Shows how many points the member has, and what they are worth. If there are too few, shows how much is missing. If
- * they are redeemed, says so.
+ * Shows how many points the member has, and what they are worth. If there are too few to redeem, shows how much is
+ * missing. If the points are redeemed in the current cart, says so.
  */
 @Component({
   selector: 'points-accumulation-progress-bar',

@@ -5,7 +5,10 @@ import type { PageComponent } from '../../types';
 import { calculateProfit } from '../points-state';
 import { PremiumPage } from '../premium-page';
 
-/** Shows how much money a member earns in a year. They choose with a slider how much they spend in a month. */
+/**
+ * Shows how much money members get for their points in a year. The shopper chooses with a slider how much they spend in
+ * a month.
+ */
 @Component({
   selector: 'points-to-cash-calculator',
   imports: [RetailerTextPipe],
