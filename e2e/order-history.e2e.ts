@@ -213,11 +213,14 @@ test('products selected in a past order stay selected until the shopper leaves i
   const line = page.locator('list-item', { hasText: 'Cottage' });
   await page.goto(`/orders/${id}`);
   await line.getByRole('checkbox').check();
+  const quantity = line.getByRole('textbox');
+  const ordered = await quantity.inputValue();
   await line.getByRole('button', { name: 'Increase the amount' }).click();
-  const chosen = await line.getByRole('textbox').inputValue();
+  await expect(quantity).not.toHaveValue(ordered);
+  const chosen = await quantity.inputValue();
   await page.reload();
   await expect(line.getByRole('checkbox')).toBeChecked();
-  await expect(line.getByRole('textbox')).toHaveValue(chosen);
+  await expect(quantity).toHaveValue(chosen);
   await clickLink(page, '/specials');
   await expect(line).toHaveCount(0);
   await clickLink(page, `/orders/${id}`);
