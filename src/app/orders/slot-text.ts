@@ -15,7 +15,10 @@ const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DE
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
   `${deliveryTimeDaysRange} ${translate('business days', deliveryTimeDaysRange)}`;
 
-/** Whether to show only the start of the slot. By the `twoHourLaw`, the delivery comes within two hours after that. */
+/**
+ * Whether to show only the start of the slot. Retailers with the `twoHourLaw` promise the delivery within two hours
+ * after it.
+ */
 const isStartOnly = ({ branchDeliveryTypeId }: Slot) =>
   !!display.retailer?.twoHourLaw && branchDeliveryTypeId === DELIVERY_TYPES.DELIVERY;
 
@@ -26,15 +29,15 @@ export function hoursText(order: Slot): string {
   return isStartOnly(order) || !to ? start : `${start} - ${formatMoment(to, 'time')}`;
 }
 
-/** Returns the date and hours of an order's slot, to be used within a sentence. */
+/** Returns the date and hours of an order's slot, or within how many business days the order is delivered. */
 export function slotText(order: Slot): string {
   if (isWithinDays(order)) return `${translate('Within')} ${businessDays(order)}`;
   return order.shippingTimeFrom ? `${formatMoment(order.shippingTimeFrom, 'date')}, ${hoursText(order)}` : '';
 }
 
 /**
- * Returns an order's slot in a shorter form, for lists and headings. With `isWhole`, the end is included even if the
- * `twoHourLaw` applies.
+ * Returns an order's slot in the form that the order history uses. `isWhole` adds the slot's end where `isStartOnly`
+ * would leave it out.
  */
 export function shortSlotText(order: Slot, isWhole = false): string {
   const { shippingTimeFrom: from, shippingTimeTo: to, shippingTimeFromDisplay: shown } = order;

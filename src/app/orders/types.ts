@@ -21,7 +21,7 @@ export interface Order {
   timePlaced?: string;
   shippingTimeFrom?: string;
   shippingTimeTo?: string;
-  /** Shown instead of `shippingTimeFrom` if the retailer has the `twoHourLaw`. */
+  /** The start that most screens show if the retailer promises a wait of at most two hours after it (`twoHourLaw`). */
   shippingTimeFromDisplay?: string;
   deliveryTimeTypeId?: DeliveryTimesType;
   /** The number of business days within which the order is delivered, if it has no slot. */
@@ -39,14 +39,14 @@ export interface Order {
   substitutePreferences?: number;
 
   itemsCount?: number;
-  /** An estimate until the order is collected. */
+  /** The expected total. What is really charged is in `overallCharged` or `amountCharged`. */
   totalAmount?: number;
   totalTax?: number;
   deliveryFee?: number;
-  /** The final total. */
+  /** The final total, once the store has packed the order. */
   overallCharged?: number;
   amountCharged?: number;
-  /** What was charged when the order was placed. */
+  /** What has been charged for the order so far. A change of the order charges only the difference. */
   initialCheckoutCharge?: number;
   ebtSnapTaxSaved?: number;
   ebtWeightDeposit?: number;
@@ -89,7 +89,7 @@ export interface OrderLine {
   isCase?: boolean;
   categoryId?: number;
   categoryName?: string;
-  /** The position of the line within its category. */
+  /** The rank of the line within its category. The line with the highest index is listed first. */
   index?: number;
   quantity?: number;
   /** The number of units of a product that is weighed. `quantity` is their weight then. */
@@ -150,21 +150,19 @@ export interface OrderDelivery {
   addressText?: string;
 }
 
-/** One box of an order on its way. */
+/** The state of one of the boxes in which an order is delivered. */
 export interface PackageStatus {
   deliveryProviderStatus: OrderDeliveryProviderStatus;
   /** The carrier's tracking number. */
   boxRequestReference?: string;
 }
 
-/** EBT balances after the refund, if there was one. */
+/** The balances of the shopper's EBT card after an order was cancelled or changed. */
 export interface CancelAnswer {
   ebtBalance?: { fsBalanceUpdated?: number; cbBalanceUpdated?: number };
 }
 
-/**
- * The new slot that the shopper has chosen for the order being edited. Stored on the device until the order is updated.
- */
+/** A new slot that the shopper has picked for the order being edited. Stored on the device during the edit. */
 export interface NewTimeSlot {
   newAreaDeliveryTimeId?: number;
   /** The day of the slot. */

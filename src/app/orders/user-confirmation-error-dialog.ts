@@ -6,8 +6,8 @@ import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
 /**
- * Tells the shopper that the payment for a confirmed change of their order has failed. Closes with true if they want to
- * try again.
+ * Tells the shopper that the payment for a change of their order has failed. The store has made this change, and the
+ * shopper has approved it. Closes with true if they want to try again.
  */
 @Component({
   selector: 'qv-user-confirmation-error-dialog',

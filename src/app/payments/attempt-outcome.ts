@@ -30,7 +30,7 @@ export interface Placed<T> {
   attempt: Attempt;
   /** The back end's response, if it arrived. */
   answer?: T;
-  /** Whether the order existed already, because another device has placed and paid it. */
+  /** Whether the order existed before this attempt, usually because another device has placed and paid it. */
   isOlder?: boolean;
 }
 
@@ -39,14 +39,20 @@ export type Ending<T> =
   | { is: 'refused'; failure: OrderFailure }
   /** It isn't known yet whether there is an order. The app keeps looking, and tells the shopper when it knows. */
   | { is: 'unknown' }
-  /** All checks have passed. The order can now be placed outside the app. */
+  /**
+   * All checks have passed, but nothing was sent, because the shopper pays in the Bit wallet. The caller opens the
+   * wallet now, and the back end places the order once the shopper has paid.
+   */
   | { is: 'free' }
-  /** The shopper has cancelled, or has been told why nothing was ordered. */
+  /**
+   * Nothing was ordered, for example because the shopper has cancelled. `reason` is set if a payment page was closed or
+   * has failed.
+   */
   | { is: 'given up'; reason?: unknown };
 
 /**
  * Finds out whether attempts to order have succeeded, even if the response got lost or the page has reloaded since.
- * Tells the shopper, and releases approved payments that no order uses.
+ * Tells the shopper, and cancels approved payments that no order uses.
  */
 @Injectable({ providedIn: 'root' })
 export class AttemptOutcome {
@@ -75,8 +81,8 @@ export class AttemptOutcome {
   }
 
   /**
-   * Call this after each attempt, with whether its result is known. If not, tells the shopper, and looks for the order
-   * in the background. Also begins to release payments that no order uses.
+   * Call this after each attempt to place or change an order. If its result isn't known yet, tells the shopper, and
+   * looks for the order in the background. Also cancels approved payments that no order uses.
    */
   handleAttemptEnd(isKnown: boolean): void {
     if (isKnown) {
@@ -88,7 +94,10 @@ export class AttemptOutcome {
     if (!isKnown) void this.showPendingDialog();
   }
 
-  /** Ends an attempt that has become an order. Payments of earlier attempts at this order can be released now. */
+  /**
+   * Ends an attempt that has placed or changed an order. That order doesn't use the payments of earlier attempts, so
+   * these are cancelled later.
+   */
   recordSuccess<T>(attempt: Attempt, id: number, answer?: T): Ending<T> {
     this.pending.openAttempt = undefined;
     this.pending.endedAttempts = this.pending.endedAttempts.map(each =>
@@ -98,20 +107,21 @@ export class AttemptOutcome {
   }
 
   /**
-   * Call this when an attempt won't send anything more. Looks for an order that an earlier try or another device may
-   * have placed, and returns the result. If there is no such order, returns `otherwise`.
+   * Call this when an attempt won't send anything more. Looks for the order, because an earlier try or another device
+   * may have placed it. If there is none, returns `otherwise`.
    */
   async endAfterSearch<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
     const id = await this.findOrder(attempt);
     if (typeof id === 'number') {
       const ending = this.recordFoundOrder<T>(attempt, id);
-      // If this attempt hasn't sent its change of the order, another device has ended the edit. That isn't reported
-      // here, because `OrderEdit` notices it by itself.
+      // If this attempt hasn't sent its change of the order, the change that was found comes from another device. It
+      // isn't reported here, because `OrderEdit` notices by itself when another device ends an edit.
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
-    // If no attempt is stored, no payment was approved and nothing was sent. A payment that the shopper approved
-    // earlier, such as with PayPal, isn't released, because the next attempt can use it.
+    // If no attempt is stored, this one has sent nothing, and no payment page has approved a payment for it. It may
+    // still have a payment that was approved earlier, such as by PayPal in the payment step. That one isn't cancelled,
+    // because the next attempt can use it.
     if (this.pending.openAttempt) this.endAttempt(id === 'none' ? asNeverSent(attempt) : attempt);
     return otherwise;
   }
@@ -127,7 +137,7 @@ export class AttemptOutcome {
     return { is: 'placed', id: foundId, attempt, isOlder: !attempt.sentAt };
   }
 
-  /** Ends an attempt. Its approved payments are released later, unless it turns out that an order uses them. */
+  /** Ends an attempt. Its approved payments are cancelled later, unless it turns out that an order uses them. */
   endAttempt(attempt: Attempt): void {
     this.pending.openAttempt = undefined;
     const mayCome = attempt.isFromPage && attempt.sentAt && !attempt.foundId;
@@ -157,14 +167,14 @@ export class AttemptOutcome {
   }
 
   /**
-   * Looks once for the last order, and releases payments that no order uses. Returns "busy" if an order is already
-   * being placed or looked for, in this tab or another one.
+   * Looks once for the last order, and cancels approved payments that no order uses. Returns "busy" if an order is
+   * being placed, or if another tab is already looking.
    */
   private searchOnce(): Promise<void | 'busy'> {
     const look = async () => {
       const { openAttempt } = this.pending;
-      // The dialog is still open here, but another tab has found out the result. Reads the cart again, because it may
-      // have become that order.
+      // Another tab has found out the result, while this tab still shows the dialog about the pending order. If the
+      // cart has become an order, this tab has to load the new cart.
       if (!openAttempt && this.telling) quietly(this.cart.init());
       const last = await this.settleLastAttempt();
       if (last === 'none' && openAttempt?.sentAt && !openAttempt.isFromPage) {
@@ -188,14 +198,14 @@ export class AttemptOutcome {
   }
 
   /**
-   * Releases the payments of an ended attempt if no order uses them. If that fails, the attempt stays stored for a
-   * retry.
+   * Cancels the approved payments of an ended attempt if no order uses them. If that fails, the attempt stays stored
+   * for a retry.
    */
   private async releasePayments(unused: Attempt): Promise<void> {
     const { approved, branchId, orderId, sentAt, foundId } = unused;
     const found = sentAt && !foundId ? await this.findOrder(unused) : foundId;
     if (found === 'unknown') return;
-    // For a change of an order, the back end doesn't say which payments it has used. So none of them is released.
+    // For a change of an order, the back end doesn't say which payments it has used. So none of them is cancelled.
     const isPaying =
       sentAt && typeof found === 'number' && (orderId || (await this.search.mayBePaidBy(found, approved)));
     for (const payment of isPaying ? [] : approved) {
@@ -203,7 +213,7 @@ export class AttemptOutcome {
       await this.api
         .request({ method: 'POST', url, data: { payments: [payment] }, takesLong: true }, { hideError: true })
         .catch(failure => {
-          // A refusal means that there is nothing to release. After an outage or an expired login, a retry may succeed.
+          // A refusal means that there is nothing to cancel. After an outage or an expired login, a retry may succeed.
           if (isOutage(failure) || failure.statusCode === 401) throw failure;
         });
     }
@@ -229,7 +239,10 @@ export class AttemptOutcome {
   }
 }
 
-/** Marks the attempt as never sent, so that its payments are released without looking for an order. */
+/**
+ * Returns the attempt as if it had never been sent. Its approved payments are then cancelled without first asking the
+ * back end whether an order uses them.
+ */
 const asNeverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
 
 const isSameOrder = (one: Attempt, other: Attempt): boolean =>

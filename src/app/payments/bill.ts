@@ -12,7 +12,7 @@ export interface Bill {
   total: number;
   /** The price of the products alone. */
   goods: number;
-  /** The tax that isn't due, because food stamps pay no tax. */
+  /** The tax that isn't due, because there is no tax on what food stamps pay for. */
   taxSaved?: number;
   /** The deposit that an EBT card pays for weighed products, in addition to the total. */
   deposit?: number;

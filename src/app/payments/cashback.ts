@@ -57,9 +57,7 @@ export function setCashbackClub(details: PaymentDetails, { retailer }: Config, l
   if (!details.activeCashbackLoyalty) details.isUsedCashbackPoints = false;
 }
 
-/**
- * Sets the shopper's balance of points in `details`, as the back end has sent it, and the amount that they are worth.
- */
+/** Stores the shopper's points in `details`, as the back end has sent them, and how much money the points are worth. */
 export function applyPointsBalance(details: PaymentDetails, answer: { points: number | string; token?: string }): void {
   const { activeCashbackLoyalty: club, userCashbackLoyalty: membership } = details;
   if (!club || !membership) return;

@@ -30,23 +30,29 @@ function subtractPaidDeposit(part: EbtAmounts, paid: number): void {
 }
 
 /**
- * Returns the factor by which tax raises the price of the products that food stamps may pay. Food stamps pay no tax, so
- * an amount in food stamps times this factor is the price with tax of the products that it pays for.
+ * Returns the factor by which tax raises the price of the products that food stamps may pay for, such as 1.08. No tax
+ * is due on what food stamps pay, so 10 in food stamps pay for products that cost 10.80 with tax.
  */
 function taxRatio({ snap }: EbtEligible): number {
   return snap.immutableWithTaxWithoutDeposit / snap.immutableWithoutTaxWithoutDeposit || 1;
 }
 
-/** Returns the amount in food stamps that pays for products that cost `costs` with tax. Rounded down to whole cents. */
+/**
+ * Converts a price with tax to the amount in food stamps that pays it, which is the price without tax. Rounds down to
+ * whole cents.
+ */
 export const stampsForPrice = (costs: number, eligible: EbtEligible): number =>
   Math.floor(roundNumber((costs / taxRatio(eligible)) * 100)) / 100;
 
-/** Returns the deposit for weighed products that `amount` includes: a tenth of their price, but `most` at most. */
+/**
+ * Returns the part of `amount` that pays the deposit for weighed products. The deposit is a tenth of their price, and
+ * at most `most`.
+ */
 const includedDeposit = (amount: number, most: number) => roundCurrency(Math.min((amount / 1.1) * 0.1, most));
 
 /**
- * Returns what the entered amounts pay of the cart, and by how much they exceed it. Replaces negative amounts in
- * `entered` by 0.
+ * Divides the entered food stamps and cash benefits into what they pay for products and what for the deposit. Also
+ * returns the saved tax, and by how much each amount is too high. Replaces negative amounts in `entered` by 0.
  */
 export function calculateEBTAmounts(
   entered: EbtEntered | null | undefined,
@@ -91,15 +97,16 @@ export function calculateEBTAmounts(
 }
 
 /**
- * Changes `eligible` in place: lowers the limit for cash benefits by what the entered food stamps pay, and the limit
- * for food stamps by what the entered cash pays. Cash pays first for products that only cash can pay, which doesn't
- * lower the limit for food stamps.
+ * Updates the limits in `eligible` itself. What food stamps pay, cash benefits can't pay again, and the other way
+ * round. So an amount that is entered for one lowers the limit for the other. But cash benefits first pay for the
+ * products that food stamps can't pay for, and only the rest lowers the limit for food stamps.
  */
 export function recalculate<T extends EbtEligible | undefined>(entered: EbtEntered | null | undefined, eligible: T): T {
   if (!eligible) return eligible;
   const [stamps, cash] = [entered?.fsAmount || 0, entered?.cbAmount || 0];
   const { snap, cash: forCash } = eligible;
-  // At most the entered cash. The difference would be higher if food stamps can pay for products that cash can't pay.
+  // The cash benefits that are left after paying for the products that food stamps can't pay for. `Math.min` is needed
+  // if food stamps may pay more than cash benefits, because the second amount is higher than `cash` then.
   const overflow = Math.min(cash, roundCurrency(cash - (forCash.immutableWithTax - snap.immutableWithoutTax)));
   forCash.totalWithTax = Math.max(0, roundCurrency(forCash.immutableWithTax - stamps * taxRatio(eligible)));
   forCash.totalWithoutTax = roundCurrency(forCash.immutableWithoutTax - stamps);
@@ -134,7 +141,10 @@ const emptyPart = (): EbtPart => ({
   taxSaved: 0,
 });
 
-/** Adds up the two parts. Rounds each sum to cents, because floating-point sums drift. */
+/**
+ * Adds up what food stamps (`fs`) and cash benefits (`cb`) pay. Rounds each sum to cents, because floating-point sums
+ * drift.
+ */
 function addParts(fs: EbtPart, cb: EbtPart): EbtPart {
   const total = emptyPart();
   for (const field of Object.keys(total) as (keyof EbtPart)[]) total[field] = roundNumber(fs[field] + cb[field]);

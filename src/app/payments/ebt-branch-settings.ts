@@ -35,9 +35,9 @@ export function isEbtOffered(
 }
 
 /**
- * Returns what is wrong with the amounts for an EBT card, by the id of their field. If only their sum is too high,
- * reports the cash benefits. Call `recalculate` with these amounts first, because it updates the limits in the second
- * argument.
+ * Returns the problems with the amounts entered for an EBT card, by the id of the field. If the amounts are only too
+ * high together, the problem is shown at the field for cash benefits. Call `recalculate` with the same amounts first,
+ * because the limits depend on them.
  */
 export function ebtProblems(
   { fsAmount, cbAmount }: EbtEntered,

@@ -6,7 +6,7 @@ interface EbtError {
   details: { title?: string; explanation?: string; instructions?: string };
 }
 
-/** Why the back end didn't place or change an order. */
+/** A failed request to place or change an order. */
 export type OrderFailure = Partial<Omit<RequestError, 'response'>> & {
   response?: (Failure & { orderId?: number; paymentError?: unknown } & Partial<EbtError>) | null;
 };

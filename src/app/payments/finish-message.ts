@@ -12,7 +12,10 @@ export interface PaymentPage {
   from: string[];
 }
 
-/** Thrown if a payment page was closed without a result. The shopper may have sent their card before that. */
+/**
+ * Thrown if a payment page has returned no payment, usually because the shopper has closed it. They may have sent their
+ * card before that.
+ */
 export class PageClosed extends Error {}
 
 /** Calls the handler with every finish message of the page, until the returned function is called. */
@@ -25,10 +28,11 @@ export function listenForFinish({ finish, from }: PaymentPage, handler: (message
 }
 
 /**
- * Shows the page in the phone app's in-app browser, or else in a pop-up window. `opened` is a window that is already
- * open for the page. Returns the page's finish message, or undefined if the window is closed first. `mayGoOn` asks the
- * shopper whether to continue. It is called if the browser has blocked the window, and when the shopper taps the shop
- * while the window is open.
+ * Shows the payment page in the phone app's in-app browser, or else in a pop-up window. `opened` is such a window, if
+ * there is one already. Returns the page's finish message, or undefined if the page is closed first.
+ *
+ * `mayGoOn` has to ask the shopper whether to go on with the payment. It is called if the browser has blocked the
+ * pop-up, and when the shopper taps the shop's own window, which then covers the pop-up.
  */
 export async function showInWindow(
   page: PaymentPage,

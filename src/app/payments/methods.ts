@@ -1,4 +1,4 @@
-/** Special properties of a payment method. Gift cards have none. */
+/** Special properties of a payment method. Most methods have none. */
 interface Traits {
   /** Icon in the payment step. The default is a wallet. */
   icon?: string;
@@ -9,19 +9,17 @@ interface Traits {
   /** Name of the message that this page sends when it is done. */
   finish?: string;
   /**
-   * How often an order is sent at most, if its payment has a token. With a token, the shopper has already approved the
-   * payment or entered a voucher, so retries need nothing more from them.
+   * How often a new order is sent at most, if a payment by this method has a token. Without a token, the order is sent
+   * only once.
    */
   tries?: number;
   /** Whether the method is a voucher, which pays up to its balance. A credit card pays the rest. */
   isVoucher?: boolean;
-  /**
-   * Whether a placed order's payment details have a row with the method's name, because none of the charges names it.
-   */
+  /** Whether the payment details of a placed order have a row with the method's name. */
   isNamed?: boolean;
   /**
-   * Whether the payment's token is the number of an account. Such a token is never cancelled, because that would also
-   * cancel payments of other orders on this account.
+   * Whether the payment's token is a number that the shopper has entered, such as that of their account. These payments
+   * are never cancelled, because that would also cancel payments of other orders with the same number.
    */
   isByAccount?: boolean;
 }
@@ -29,9 +27,9 @@ interface Traits {
 type Method = readonly [id: number, name: string, text: string, traits?: Traits];
 
 /**
- * All payment methods: the id at the back end, the name in the retailer's configuration, and the name that shoppers
- * read. To add a gift card or a wallet with its own page, add a line here, and its translations. To offer it in the
- * sample shops, add it to `demo/shops.ts`, and its page to `demo/payments.ts`.
+ * All payment methods: the id at the back end, the name in the retailer's configuration, and a name for shoppers. To
+ * add a gift card or a wallet with its own page, add a line here, and its translations. To offer it in the sample
+ * shops, add it to `demo/shops.ts`, and its page to `demo/payments.ts`.
  */
 const METHODS = {
   CALL_CUSTOMER: [1, 'CallCustomer', 'Call customer', { icon: 'qv-icons-call-customer', isNamed: true }],

@@ -24,7 +24,7 @@ const offersMethod = ({ retailer }: Config, wanted: PaymentMethodName, way: Way)
 
 /**
  * Whether shoppers store their credit cards, and choose one before they place the order. Otherwise, they enter a card
- * on its payment page when they place the order.
+ * on its payment page when they place the order. Also true if credit cards aren't offered.
  */
 export const isRememberCardsMode = (config: Config, chosen: ChosenArea, way: Way): boolean =>
   !offersMethod(config, CREDIT_CARD, way) ||
@@ -71,7 +71,7 @@ export function offeredMethods(
   return [...first, ...fitting.filter(({ name }) => name !== CREDIT_CARD && name !== EBT)];
 }
 
-/** Returns the methods that can pay for the change of a placed order. Vouchers can't, because they pay only a part. */
+/** Returns the methods that can pay for the change of a placed order: all except vouchers. */
 export const methodsForChange = (methods: CheckoutPaymentMethod[]): CheckoutPaymentMethod[] =>
   methods.filter(({ name }) => !isVoucher(name));
 

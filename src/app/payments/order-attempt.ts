@@ -30,15 +30,18 @@ export interface Purchase<T> {
   /** What is ordered or changed, and all payments for it. */
   order: Omit<OrderQuery, 'total'> & { payments: OrderPayment[] };
   total: Total;
-  /** The amount that the main payment pays, if it isn't the total. */
+  /**
+   * What has to be paid now, if it isn't the total. For the change of an order, this is only the difference in price.
+   */
   due?: number;
   /** Called before the shopper pays, for further preparations. Returns whether to continue with the order. */
   prepare?: () => Promise<boolean>;
   /** The pages on which the shopper pays, one after another. */
   approve?: Approval[];
   /**
-   * Sends the order. Called for each try, with the number of tries that are left, and with the order if a card's page
-   * has already placed it. Missing if the order is placed outside the app.
+   * Sends the order. If the shopper has paid on a page of the card's provider, the back end may already have placed the
+   * order (see `isOrderPlacedOnPage`). It is passed as `placed` then. There is no `send` for the Bit wallet, because
+   * the back end places that order by itself.
    */
   send?: (triesLeft: number, placed?: PlacedOnPage) => Promise<T>;
 }
@@ -52,13 +55,13 @@ type PlacedOnPage = PaymentFinish['actionResponse'];
  * seen.
  *
  * Each attempt is stored on the device as soon as a payment is approved, and before anything is sent. Until its result
- * is known, it is the `openAttempt` of `PendingOrders`. After that, it is one of the `endedAttempts`, until the
- * payments that no order uses are released:
+ * is known, it is the `openAttempt` of `PendingOrders`. After that, it may stay among the `endedAttempts`, until the
+ * approved payments that no order uses are cancelled:
  *
  *     result                       the shopper                     the payments
- *     the order is placed          sees the confirmation           pay for it; those of earlier tries are released
- *     the order existed already    sees the confirmation           are released, unless that order has used them
- *     there is no order            is told why, or has cancelled   are released
+ *     the order is placed          sees the confirmation           pay for it; those of earlier attempts are cancelled
+ *     the order existed already    sees the confirmation           are cancelled, unless that order has used them
+ *     there is no order            is told why, or has cancelled   are cancelled
  *     not known yet                is told so                      stay; the back end is asked again and again
  */
 @Injectable({ providedIn: 'root' })
@@ -90,7 +93,10 @@ export class OrderAttempt {
     return ending;
   }
 
-  /** Returns whether the shopper can begin another order. If not, tells them what has become of the last one. */
+  /**
+   * Call this before the shopper begins something new, such as the edit of an order. Returns false if their last
+   * attempt to order isn't settled yet, or has just turned out to have succeeded. Tells them so.
+   */
   async checkLastAttempt(): Promise<boolean> {
     const { outcome } = this;
     await outcome.looking;
@@ -101,7 +107,7 @@ export class OrderAttempt {
 
   /**
    * Call this if the cart in the checkout has already become an order, on another device or by an earlier attempt that
-   * got no response. Shows that order to the shopper.
+   * got no response. Shows that order to the shopper, unless an attempt in progress does that.
    */
   async showOrdered(foundId: number, cartId: number): Promise<void> {
     const { running } = this;
@@ -146,8 +152,8 @@ export class OrderAttempt {
           if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(storeOpenAttempt);
           return this.outcome.endAfterSearch(attempt, { is: 'given up', reason });
         }
-        // The order existed before the page could open, so other payments have paid for it. Releases those of this
-        // attempt.
+        // The back end has refused to open the payment page, because the cart has already been ordered. Other payments
+        // have paid for that order, so the payments of this attempt are cancelled.
         this.outcome.endAttempt(this.createAttempt(purchase));
         placed = { id };
         isOlder = true;
@@ -169,7 +175,7 @@ export class OrderAttempt {
     /** Whether the back end has responded to a try with an internal error. It may have placed the order before that. */
     let hasFailed = false;
     for (let left = attempt.orderId ? 0 : triesFor(purchase.order.payments) - 1; ; left--) {
-      // If a card's page has placed the order, the cart is empty already, so there is no total to check.
+      // If the back end has already placed the order, it is too late to check the total.
       const problem = placed ? undefined : await this.reloadAndCheckTotal(purchase);
       if (problem && !(problem === 'unread' && lostAt)) return this.endAndExplain(attempt, problem);
       if (!purchase.send) return { is: 'free' };
@@ -248,9 +254,9 @@ export class OrderAttempt {
 }
 
 /**
- * Returns the payments that the shopper has approved: those by EBT card, and the main payment, which is the last. Gift
- * cards, vouchers and points have tokens, too, but these need no release: they only identify the card or the points,
- * and can also pay for the next order.
+ * Returns the approved payments, which have to be cancelled if no order uses them: those by EBT card, and the main
+ * payment, which is the last. Gift cards, vouchers and points are left out. Their tokens only identify the card or the
+ * points, and can also pay for the next order.
  */
 const approvedPayments = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(

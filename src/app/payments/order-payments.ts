@@ -12,7 +12,8 @@ const { CREDIT, EBT_SNAP, EBT_CASH } = PAYMENT_TYPES;
 
 /**
  * Returns the payments of an order: first those that pay a part of it, then the main payment, which pays the rest and
- * has no amount. They never exceed the price of the order. The tokens from payment pages are still missing.
+ * has no amount. Together, they never exceed what the order costs. Payments that the shopper still has to approve on a
+ * payment page have no token yet.
  */
 export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCardsMode: boolean): OrderPayment[] {
   const isEbt = details.paymentMethod === NAMES.EBT;
@@ -26,7 +27,8 @@ export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCar
 }
 
 /**
- * Lowers the payments that exceed the bill, from the first to the last. Leaves out those that have nothing left to pay.
+ * Goes through the payments in their order, and lowers each to what is left of the bill. Leaves out those for which
+ * nothing is left.
  */
 function limitToBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
   const due = amountDue(bill);

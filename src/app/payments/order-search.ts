@@ -10,7 +10,10 @@ import type { OrderPayment } from './types';
 
 const { CANCELLED, USER_CONFIRMED, WAITING_FOR_CONFIRMATION } = ORDER_STATUSES;
 
-/** The data with which the back end finds the order that a cart has become, or the change of an order. */
+/**
+ * Describes an order, or the change of an order, that may have reached the back end. The app needs this data to find
+ * out whether it has.
+ */
 export interface OrderQuery {
   /**
    * The placed order that is being changed. If there is a `cartId`, that cart has the new content of the order.
@@ -18,8 +21,8 @@ export interface OrderQuery {
    */
   orderId?: number;
   /**
-   * The status that this order had when the shopper saw its price. If the order still has this status, the back end
-   * hasn't received the change.
+   * The status that this order had when the shopper saw its price. The order gets another status when the shopper
+   * approves and pays the store's changes.
    */
   statusId?: OrderStatus;
   cartId?: number;
@@ -29,7 +32,7 @@ export interface OrderQuery {
   total: number;
 }
 
-/** Asks the back end whether a cart has become an order, from this device or another one. */
+/** Finds out whether an order was placed or changed, by this device or another one. */
 @Injectable({ providedIn: 'root' })
 export class OrderSearch {
   private readonly api = inject(Api);
@@ -60,8 +63,8 @@ export class OrderSearch {
   }
 
   /**
-   * Looks for an existing order. If the back end refuses the request, for example because the cart or the slot no
-   * longer exists, searches the shopper's latest orders instead.
+   * Looks for an existing order. If the back end refuses the request, for example because the cart no longer exists,
+   * searches the shopper's latest orders instead. Rejects after an outage or if the login has expired.
    */
   async findWithFallback(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     try {

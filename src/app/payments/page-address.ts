@@ -12,11 +12,11 @@ export interface PaymentsConfig {
   languageId: number;
   /** URL of the back end, with a "/" at its end. */
   domain: string;
-  /** Whether the page opens in a window instead of a frame. Only possible for credit cards. */
+  /** Whether the page of a credit card opens in a window instead of a frame. False for all other payment methods. */
   isInWindow: boolean;
   /**
-   * Whether the page belongs to the card's provider. The back end then places the order itself when the card is
-   * charged.
+   * Whether the page belongs to the card's provider. The back end then places or changes the order itself when the card
+   * is charged.
    */
   isExternalFlow: boolean;
 }
@@ -65,7 +65,7 @@ export function paymentUrl(methodId: PaymentMethodId, config: PaymentsConfig, op
   });
 }
 
-/** Returns the URL of a payment page. Leaves out parameters without a value. */
+/** Returns the URL of a payment page. Leaves out parameters that are empty or false. */
 function pageUrl(
   name: string,
   { domain, retailerId, userId, token }: PaymentsConfig,

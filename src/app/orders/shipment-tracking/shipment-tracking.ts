@@ -13,8 +13,8 @@ import type { OrderDelivery, PackageStatus } from '../types';
 const ASK_EVERY = 30_000;
 
 /**
- * The screen that tracks a delivery. Anybody who has the link can open it, even without a login, so it hides the shop's
- * header and footer.
+ * The screen that tracks a delivery, without the shop's header and footer. Anybody who has the link can open it, even
+ * without a login.
  */
 @Component({
   selector: 'qv-shipment-tracking',

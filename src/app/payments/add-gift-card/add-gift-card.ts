@@ -44,8 +44,8 @@ interface Entry {
 }
 
 /**
- * Lets the shopper pay a part of the order with gift cards, one of each kind. Closes with all redeemed cards, by the id
- * of their payment method, or with undefined if nothing changes.
+ * Lets the shopper redeem gift cards for the order, one of each kind. Closes with all redeemed cards, by the id of
+ * their payment method, or with undefined if the shopper closes the dialog without changes.
  */
 @Component({
   selector: 'add-gift-card',
@@ -194,13 +194,13 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /**
-   * Closes the dialog without changes, unless a card was entered on its provider's page. That card has to pay, because
-   * its provider already knows of it. So all redeemed cards are kept, and the removed ones pay what is left.
+   * Closes the dialog without changes, unless a card from its provider's page has been redeemed. In that case, only the
+   * removals are undone: the removed cards pay again, as far as something is left to pay.
    */
   protected close(): void {
     if (!Object.values(this.redeemed).some(({ methodId }) => isEnteredOnPage(methodId))) return this.dialog.hide();
     for (const card of Object.values(this.removed)) {
-      // Another card may now pay a part of what this one has paid.
+      // Another card may have taken the place of the removed card, so that less is left for the removed card to pay.
       const amount = Math.min(card.amount, this.balanceToBePayed);
       if (amount > 0) this.redeemed[card.methodId] = { ...card, amount };
     }

@@ -27,7 +27,7 @@ export function shortenLegalText(text: string): { short: string; isLong: boolean
   return { short: text.length > SHORT ? `${text.slice(0, SHORT)}...` : text, isLong: text.length >= SHORT };
 }
 
-/** Returns the retailer's texts for the gift card dialog in the current language, or the app's own texts. */
+/** Returns the retailer's texts for the gift card dialog. The title and the explanation have default texts. */
 export function giftCardTexts({ language, retailer, retailerCulture }: Config) {
   const settings = retailer!.settings;
   const own = tryParseJson<ByCulture<{ popupTitle?: string; config?: Record<number, GiftCardTexts> }>>(

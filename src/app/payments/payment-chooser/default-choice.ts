@@ -2,8 +2,8 @@ import type { CreditCard, PaypalAccount, UserSettings } from '../../account/type
 import type { PaymentDetails } from '../types';
 
 /**
- * Returns the credit card to preselect. The card chosen before comes first, then the loyalty club's card even if it
- * isn't active yet, then the default card, then any active card.
+ * Returns the credit card to preselect. The card chosen before comes first, if it is still active. Then come the
+ * loyalty club's card, even if it isn't active, the default card, and any other active card.
  */
 export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): CreditCard | undefined {
   return (
@@ -15,9 +15,9 @@ export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): Cr
 }
 
 /**
- * Returns the PayPal accounts that can be charged: those with a lasting consent of the shopper, and the account
- * `payerId`, for which they have just given their consent. If there is none in the list, returns the account with which
- * the shopper last paid, if that can be charged.
+ * Returns the PayPal accounts that the shopper has allowed the retailer to charge: either always (`billingAgreement`),
+ * or once, which is the account `payerId`. If there is none in the list of accounts, looks at the account with which
+ * the shopper last paid.
  */
 export function chargeableAccounts(
   { paypalAccounts = [], paypalAccount }: Pick<UserSettings, 'paypalAccounts' | 'paypalAccount'>,
@@ -31,7 +31,7 @@ export function chargeableAccounts(
 
 /**
  * Preselects a credit card, an EBT card and a PayPal account in `details`, out of those in the shopper's account. Keeps
- * what the shopper has chosen before, if that is still possible.
+ * the credit card and the PayPal account that were chosen before, if that is still possible.
  */
 export function preselectStored(details: PaymentDetails, user: UserSettings): void {
   const card = defaultCard(user.creditCards, details.creditCard);

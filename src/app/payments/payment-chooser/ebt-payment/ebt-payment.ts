@@ -49,7 +49,7 @@ export class EbtPayment implements OnInit {
   protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
   private readonly orders = inject(Orders);
   protected readonly orderInEdit = this.orders.orderInEdit;
-  /** How much more the order being edited takes from the EBT card. Negative amounts are refunds. */
+  /** How much more than before the EBT card may pay for the order being edited. Negative amounts are refunds. */
   protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orderInEdit).ebt;
   protected readonly useEbtBalance = {
     useSnap: this.remainingEbtPayment.snap < -1,
@@ -67,8 +67,8 @@ export class EbtPayment implements OnInit {
   }
 
   ngOnInit(): void {
-    // The amounts stay if the shopper opens another payment method and returns. So the boxes have to be ticked again,
-    // because otherwise the amounts would be charged unnoticed.
+    // The amounts may still be set from an earlier visit to this step. If so, ticks the boxes again, because otherwise
+    // the amounts would be charged unnoticed.
     this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
     this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
     this.updateLimits();
@@ -84,8 +84,9 @@ export class EbtPayment implements OnInit {
   }
 
   /**
-   * Sets the amounts when the shopper ticks a box: food stamps and cash benefits each pay their whole share of the
-   * additional price, or nothing. What food stamps pay isn't paid again by cash benefits.
+   * Sets the amounts after the shopper has ticked or unticked a box. They pay only what the order being edited costs
+   * more than before. Food stamps, if ticked, pay as much of that as they may. Then cash benefits, if ticked, do the
+   * same with the rest.
    */
   protected setAmountsFromCheckboxes(): void {
     const { useSnap, useCash } = this.useEbtBalance;
@@ -114,8 +115,8 @@ export class EbtPayment implements OnInit {
   }
 
   /**
-   * Calculates the limits, the problems and the remaining amount, after the cart or an entry has changed. The entered
-   * amounts stay as typed.
+   * Calculates the limits, the problems and the remaining amount, after the cart or an entry has changed. Entered
+   * amounts that are too high stay as they are.
    */
   private updateLimits(): void {
     const { cart, ebt } = this;
@@ -126,7 +127,7 @@ export class EbtPayment implements OnInit {
     const total = order && !this.orderInEdit ? order.totalAmount! : orderTotal(cart.total);
     const before = order?.initialCheckoutCharge ?? 0;
     const remaining = roundCurrency(total - before - amountWithTax - taxSaved);
-    // For a new order, a negative amount isn't shown, because a message beside the field says that the entry is too
+    // For a new order, a negative amount is shown as 0, because a message beside the field says that the entry is too
     // high. For a change of an order, it is a refund.
     this.remaining = order ? remaining : Math.max(remaining, 0);
   }

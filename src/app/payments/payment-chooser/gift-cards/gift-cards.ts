@@ -64,7 +64,7 @@ export class GiftCardsSection {
 
   readonly details = input.required<PaymentDetails>();
   readonly addressDetails = input<AddressDetails>();
-  /** The kinds of gift cards that can be added. Empty if the main payment method can't be combined with gift cards. */
+  /** The kinds of gift cards that can be added. Empty if none can be added to the chosen payment method. */
   readonly methods = input.required<CheckoutPaymentMethod[]>();
 
   private readonly texts = tryParseJson<

@@ -79,8 +79,8 @@ export class PaymentCards {
   }
 
   /**
-   * Moves the focus to the CVV field after a card was added. The order needs the CVV, but the shopper has entered it
-   * only on the card's page, which doesn't pass it on.
+   * Moves the focus to the CVV field, if there is one, after a card was added. The shopper has entered the CVV on the
+   * card's page, but that page doesn't pass it on.
    */
   private focusCvvField(): void {
     this.isCvvLeft = false;
