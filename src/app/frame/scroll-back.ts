@@ -9,8 +9,8 @@ export function scrollBack(element: HTMLElement, top: number): void {
   let end = performance.now() + FILLS_UP_MS;
   let reached = 0;
   let furthest = 0;
-  // After a tap, nothing may move under the finger. But a tap before anything could be scrolled is ignored, because it
-  // is usually a second tap on "back".
+  // A tap stops the scrolling, so that nothing moves under the finger. But as long as nothing has been scrolled, taps
+  // are ignored. They are usually a second tap on "back".
   const used = new AbortController();
   const use = () => void (reached && used.abort());
   for (const sign of ['pointerdown', 'keydown']) addEventListener(sign, use, { capture: true, signal: used.signal });

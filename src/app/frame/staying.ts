@@ -4,9 +4,9 @@ import { DestroyRef, inject } from '@angular/core';
 export type Staying = <T>(work: Promise<T>) => Promise<T>;
 
 /**
- * Returns a function that awaits work of a screen, dialog or widget. If the shopper leaves it before the work is done,
- * the promise rejects with undefined, as for a closed dialog: the code after `await` doesn't run, and no failure is
- * reported. A service, which is never destroyed, passes `hasLeft`.
+ * Returns a function for awaiting work in a component. If the component is destroyed before the work is done, the
+ * promise rejects with undefined. The code after `await` then doesn't run, and the app's error handler reports nothing.
+ * A service isn't destroyed when the shopper leaves a screen, so it passes `hasLeft`.
  *
  *     private readonly staying = staying();
  *     ...

@@ -34,7 +34,7 @@ export function parsePhone(text: string): string {
   return number.replace(/^(\+.*)\(0\)/, '$1').replace(/[\s\p{Pd}\p{Ps}\p{Pe}.,/]/gu, '');
 }
 
-/** Parses a number with a decimal comma or point. Returns null if the text isn't a number. */
+/** Parses a number with a decimal comma or point. Returns null for other texts, and for negative numbers. */
 export function parseDecimal(text: string): number | null {
   const number = normalizeText(text).replace(/[,٫]/, '.');
   return /^(\d+\.?\d*|\.\d+)$/.test(number) ? Number(number) : null;

@@ -31,7 +31,7 @@ export class BackButton {
     document.addEventListener('backbutton', event => {
       event.preventDefault();
       const isSearching = this.emitHistoryBack();
-      // Gives the listeners of "historyBack" time to handle this press for their screen.
+      // Lets the listeners of "historyBack" handle the button first.
       setTimeout(() => this.handlePhoneButton(isSearching));
     });
     if (this.shell) return;
@@ -41,7 +41,8 @@ export class BackButton {
   }
 
   /**
-   * Handles a tap on the header's arrow. Goes back, or to the home screen if the shop was opened at the current screen.
+   * Goes back, unless the screen handles "back" itself. If the shop was opened at the current screen, opens the home
+   * screen instead.
    */
   goBackOrHome(): void {
     const isSearching = this.emitHistoryBack();

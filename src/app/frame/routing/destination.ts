@@ -60,14 +60,14 @@ export class Destination {
   }
 
   /**
-   * The URL of the home screen. It keeps the parameters of the current URL that don't belong to a particular screen,
-   * such as those of an open dialog.
+   * The URL of the home screen. It keeps the parameters that every screen may have, such as those of an open dialog, but
+   * no login.
    */
   get homeUrl(): string {
     return homeUrlOf(this.location.path());
   }
 
-  /** Returns a parameter of the URL that is for one use only, and removes it from the URL. */
+  /** Returns the value of a URL parameter that is for one use only. Removes the parameter from the URL. */
   readAndRemoveParam(param: string): string | null {
     const value = queryOf(this.target?.address ?? this.location.path()).get(param);
     if (value && this.target) this.target.address = withParams(this.target.address, { [param]: null });
@@ -81,7 +81,7 @@ export class Destination {
     return [current.name, transition?.to().name, this.wantedScreen].some(name => `${name}.`.startsWith(`${screen}.`));
   }
 
-  /** Resolves when the next screen has opened. */
+  /** Resolves when the next screen has opened, or the parameters of the current screen have changed. */
   nextArrival(): Promise<void> {
     const { transitionService } = this.router;
     return new Promise(resolve => transitionService.onSuccess({}, () => resolve(), { invokeLimit: 1 }));
@@ -141,7 +141,6 @@ export class Destination {
     return this.router.stateService.href(screen, params)?.replace(/^#/, '') ?? '/';
   }
 
-  /** Looked up late, because the configuration needs this service before there is a router. */
   private get router(): UIRouter {
     return this.injector.get(UIRouter);
   }

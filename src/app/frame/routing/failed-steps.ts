@@ -9,13 +9,15 @@ import type { LinkedErrors } from '../linked-errors';
 import type { Address } from './address';
 
 /**
- * Handles screens that fail to open. The shopper stays on the visible screen, also in the history, and can retry after
- * an outage.
+ * Handles screens that fail to open or are refused. The visible screen stays open, and the browser usually returns to
+ * that screen's history entry. After an outage, the shopper can retry.
  */
 export function handleFailedTransitions(router: UIRouter, address: Address, injector: Injector): void {
   const { globals, stateService, transitionService, urlRouter } = router;
   const errors = injector.get<LinkedErrors>(ErrorHandler);
-  // Otherwise, the router would put the URL of the visible screen into the history entry of the refused one.
+  // Turns off the router's own correction of the URL. If "back" leads to a screen that is refused, the router would
+  // write the URL of the visible screen into the refused screen's history entry. `undoStep` goes to the right entry
+  // instead.
   urlRouter.update = () => undefined;
 
   const told = new WeakSet<Rejection>();

@@ -22,8 +22,8 @@ export function createNavigator(): (screen: string, move?: Move) => Promise<void
   const state = inject(StateService);
   return async (screen, { isCorrection, isReturn, params } = {}) => {
     await design.waitUntilNoneBlocks();
-    // The shopper may have left the screen meanwhile. Its name wouldn't tell, because another screen of the same kind
-    // may be open now.
+    // The shopper may have left the screen meanwhile. Comparing the names of the screens wouldn't show this, because
+    // another screen of the same name may be open now, such as that of another order.
     if (destroyRef.destroyed) return;
     if (isReturn && (await address.goBackTo(state.href(screen, params)))) return;
     await quietly(state.go(screen, params, { location: isCorrection || isReturn ? 'replace' : true }));

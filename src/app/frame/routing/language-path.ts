@@ -1,7 +1,7 @@
 import { LANGUAGES } from '../../translations/enums';
 
 /**
- * Whether the shop's URLs begin with a language, as in "/he/cart". The setting may still be a text, because this is
+ * Whether the shop's URLs may begin with a language, as in "/he/cart". The setting may still be a text, because this is
  * read before the settings are parsed.
  */
 export const hasLanguagePaths =
@@ -17,6 +17,6 @@ export const languageInPath = hasLanguagePaths ? languageOf(location.pathname) :
 /** The part for the language in the router's URL patterns. Empty if the page was loaded at a URL without a language. */
 export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).join('|')}}` : '';
 
-/** Adds the current language to a URL of this shop, if the shop's URLs have one. */
+/** Adds the current language to a URL of this shop, if the page was loaded at a URL with a language. */
 export const withLanguage = (url: string): string =>
   languageInPath && !languageOf(url) ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;

@@ -8,20 +8,21 @@ import type { Address } from './address';
 export function preferLatestNavigation(router: UIRouter, address: Address): void {
   const { globals, transitionService, urlService } = router;
 
-  // First case: while another screen is loading, the shopper chooses the visible one. The router would cancel the
-  // transition to the other screen, but consider it in progress until the code is loaded. Until then, that screen
-  // couldn't be opened.
+  // First case: while a new screen is loading, the shopper taps a link to the visible screen. The router would cancel
+  // the transition to the new screen, but treat it as in progress until the code is loaded. Until then, it would ignore
+  // further taps on links to the new screen.
   const forgetTransition = () => (globals.transition = undefined!);
   const stayIfHere = (transition: Transition) => {
     const isHere = transition.to() === transition.from() && !Object.keys(transition.paramsChanged()).length;
     if (!isHere || transition.entering().length) return;
     forgetTransition();
-    // A step back to a screen that is still loading has already changed the URL.
+    // If the new screen was loading because of "back", the browser is at that screen's history entry, and has to return
+    // from there. This isn't necessary if the shopper has returned with "back" or "forward".
     if (transition.options().source !== 'url') address.undoStep();
   };
   transitionService.onBefore({}, stayIfHere, { priority: -1000 });
-  // If the shopper goes to a history entry of the visible screen, the router starts no transition, and `stayIfHere`
-  // isn't called. So this does the same.
+  // The shopper may also return to the visible screen with "back" or "forward". The router then starts no transition,
+  // so `stayIfHere` isn't called. The transition to the new screen is cancelled here instead.
   const sync = urlService.sync.bind(urlService);
   urlService.sync = (event?: Event) => {
     const isByShopper = event?.type === 'popstate';
@@ -30,7 +31,8 @@ export function preferLatestNavigation(router: UIRouter, address: Address): void
     if (isByShopper && !globals.transition) address.markEntryVisible();
   };
 
-  // Second case: while the shopper is leaving a screen, that screen changes the parameters in its URL.
+  // Second case: while the next screen is loading, the visible screen changes the parameters in its own URL. The router
+  // would take this for the shopper's latest choice.
   transitionService.onBefore({}, transition => rejectLateUrlChange(transition), { priority: 200 });
 }
 
@@ -44,8 +46,8 @@ function rejectLateUrlChange(transition: Transition): Promise<never> | undefined
   const isNote = transition.to() === transition.from() && transition.options().location === 'replace';
   const isLeaving = !!underway && underway.success === undefined && underway.to() !== underway.from();
   if (!isNote || !isLeaving) return undefined;
-  // The cancelled transition may have been to remove parameters from the URL. The next screen inherits these
-  // parameters, so they are removed after it has opened.
+  // The screen may have wanted to remove parameters from its URL. The next screen inherits these parameters, so they
+  // are removed after it has opened.
   const before = transition.params('from');
   const gone = Object.entries(transition.paramsChanged()).filter(([, value]) => value == null);
   const removeParams = () => {

@@ -14,7 +14,7 @@ const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:',
 
 const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 
-/** Whether a URL belongs to this shop. */
+/** Whether a URL has the same origin as the page. In the phone app, the web shop's URLs usually don't. */
 export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;
 
 /**
@@ -24,7 +24,7 @@ export const isInternalUrl = (url: string): boolean => parse(url)?.origin === lo
 export const opensElsewhere = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
   (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a');
 
-/** Follows links in banners and texts. */
+/** Follows links, for example in banners and texts. */
 @Injectable({ providedIn: 'root' })
 export class Links {
   private readonly injector = inject(Injector);
@@ -74,7 +74,7 @@ export class Links {
     else if (target !== '_current') window.open(link, '_blank', 'noopener');
   }
 
-  /** In the phone app, opens links to the web shop as screens of the app, and links to other sites outside the app. */
+  /** In the phone app, opens links to the web shop as screens of the app, and links to other sites in a browser. */
   openLinkInApp(event: Event, href?: string): void {
     const url = this.shell && href && !isInternalUrl(href) && parse(href);
     if (!url) return;
@@ -91,7 +91,8 @@ export class Links {
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
       if (!href || !isPlain || opensElsewhere(event) || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
-        // The link leads to a place in the page. The browser would look for that place on the home screen.
+        // The link leads to a place on the current screen. The browser would open the home screen and look for the
+        // place there, because the page's base URL is "/".
         event.preventDefault();
         document.getElementById(href.slice(1))?.scrollIntoView();
         return;

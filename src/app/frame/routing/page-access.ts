@@ -19,7 +19,8 @@ const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION
 export const requiresLogin = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
 
 /**
- * Whether the screen shows an order or a list, which only its own shopper can open. Such a screen has an id in its URL.
+ * Whether the screen shows something that belongs to one shopper, such as an order. This is assumed if the screen
+ * requires a login and has a number in its URL.
  */
 export const belongsToOneShopper = (state: StateDeclaration, address: string): boolean =>
   requiresLogin(state) && /\d/.test(pathOf(address));

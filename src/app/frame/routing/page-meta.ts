@@ -30,7 +30,8 @@ interface Shown {
 }
 
 /**
- * Sets the page's title and its tags for search engines: those of the screen, or of the product whose dialog is open.
+ * Sets the page's title and its tags for search engines. While a product's dialog is open, the title and the canonical
+ * URL are those of the product.
  */
 @Injectable({ providedIn: 'root' })
 export class PageMeta {
@@ -41,19 +42,19 @@ export class PageMeta {
   private readonly root = inject(Root);
   private readonly router = inject(UIRouter);
   private shown: Shown = { title: document.title, canonical: '' };
-  /** The values of the screen, while those of a product replace them. */
+  /** The screen's own title and canonical URL, while those of a product replace them. */
   private saved?: Shown;
-  /** The transition that opened the current screen. */
+  /** The transition for which the title was last set. After a change of the language, the title is set again for it. */
   private latest?: Transition;
 
-  /** The family of the product last opened, for analytics. */
+  /** Name of the family of the product that was last opened, for analytics. */
   familyName: string | null = null;
   /** The names of that product's categories. Nothing reads them so far. */
   categoryNames: (string | null)[] = [];
 
   constructor() {
     const { transitionService } = this.router;
-    // This runs before the new screen is created, because the screen sets its own title.
+    // Clears the heading in the header. This runs before the new screen is created, because the screen may set a heading.
     transitionService.onSuccess({}, t => void (t.dynamic() || (this.root.title = '')), { priority: 10 });
     transitionService.onSuccess({}, transition => {
       if (!transition.dynamic() || 'lang' in transition.paramsChanged()) void this.updateMeta(transition);
@@ -120,7 +121,7 @@ export class PageMeta {
     return `https://${domain}${hasLanguagePaths && !languageOf(pathname) ? `/${culture}` : ''}${pathname}`;
   }
 
-  /** Links to the same page in the other languages, for search engines. */
+  /** Adds links to the same page in the other languages, for search engines. */
   private addLanguageLinks({ domain }: RetailerSettings): void {
     const current = languageOf(location.pathname);
     const others = current && domain ? languages.filter(({ culture }) => culture !== current) : [];

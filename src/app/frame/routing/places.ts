@@ -21,8 +21,8 @@ const KEPT_WITHIN = 10;
 const SETTLED_MS = 500;
 
 /**
- * Scrolls a new screen to its top, and moves the focus there. After a step back, restores the screen's scroll position
- * and the data that it has kept.
+ * Scrolls a new screen to its top, and moves the focus there. After "back" or "forward", restores the screen's scroll
+ * position and the data that it has kept.
  */
 @Injectable({ providedIn: 'root' })
 export class Places {
@@ -51,7 +51,7 @@ export class Places {
 
   /**
    * Returns what the screen kept under this key when the shopper left it. Undefined unless the shopper has returned to
-   * the screen with "back".
+   * the screen with "back" or "forward".
    */
   getKept(key: unknown): unknown {
     return this.current?.kept?.get(key);

@@ -31,9 +31,12 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
    * may call inject().
    */
   resolve?: Record<string, (params: RawParams) => unknown>;
-  /** The screen to open instead if a value can't be loaded. Without it, the shopper stays on the current screen. */
+  /**
+   * The screen to open instead if a value of `resolve` can't be loaded, except after an outage. Without it, the shopper
+   * stays on the current screen.
+   */
   failsTo?: string;
-  /** Loads the component when the screen is first opened. */
+  /** Loads the component, at the latest when the screen is first opened. */
   load?: () => Promise<Type<unknown>>;
 }
 
@@ -71,14 +74,15 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
 }
 
 /**
- * Loads the code of the screens that a transition opens. This has to run after the transition has started, because only
- * then does the router notice that another transition has replaced it. The router's own `lazyLoad` runs earlier.
+ * Loads the code of the screens that a transition opens. The shopper may choose another screen while the code is
+ * loading. The router only notices this for transitions that have started. Its own `lazyLoad` can't be used, because it
+ * loads the code before the start.
  */
 export async function fetchScreens(transition: Transition): Promise<void> {
   await Promise.all(transition.entering().map(fetchScreen));
 }
 
-/** Loads the code of a screen. If this is done in advance, the screen opens immediately when it is tapped. */
+/** Loads the code of a screen. If this is called in advance, the screen later opens faster. */
 export const fetchScreen = (state: Ng2StateDeclaration): Promise<void> | undefined => (state as Fetched).fetchView?.();
 
 /** Converts the functions in a screen's `resolve` to the form that the router needs. */

@@ -9,7 +9,8 @@ const SECRETS = [
 const PARAMETERS = new RegExp(`[?&](?:${SECRETS.join('|')})=[^&#]*`, 'g');
 
 /**
- * Removes the parameters from a URL with which others could act as the shopper. Use this for URLs that leave the app.
+ * Removes secrets from a URL, such as the token of a login. With these, others could act as the shopper. Use this for
+ * URLs that leave the app.
  */
 export function withoutSecrets(address: string): string {
   const rest = address.replace(PARAMETERS, '');

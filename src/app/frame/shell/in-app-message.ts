@@ -1,9 +1,9 @@
 import type { InAppWindow } from './native-shell';
 
 /**
- * Waits for the message of a page in the shell's browser, for example about a finished payment. Then closes the browser
- * and returns the message. Ignores pages that aren't trusted. Returns undefined if the shopper closes the browser
- * first.
+ * Waits for the message of a page in the phone app's in-app browser, for example about a finished payment. Then closes
+ * the browser and returns the message. Ignores pages that aren't trusted. Returns undefined if the shopper closes the
+ * browser first.
  */
 export function listenForInAppMessage(browser: InAppWindow, isTrusted: (url: string) => boolean): Promise<unknown> {
   return new Promise(resolve => {

@@ -1,8 +1,7 @@
 /**
- * Makes links open outside the phone app if their `shell-target` or, without that, their `target` is "_blank" or
- * "_system". "_blank" means the browser of the phone app's shell, and "_system" that of the phone. These browsers can't
- * open pages within the app. So `showInside` gets each URL first, and returns true if it has opened the page within the
- * app.
+ * Makes the phone app open links in a browser if they have the target "_blank" (the in-app browser) or "_system" (the
+ * phone's own browser). The attribute `shell-target` overrides `target`. `showInside` gets each of these URLs first. It
+ * returns true if it has opened the URL within the app, and no browser opens then.
  */
 export function openLinksOutside(showInside: (url: string) => boolean): void {
   document.addEventListener('click', event => {

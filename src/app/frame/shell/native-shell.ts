@@ -154,7 +154,7 @@ export interface Attribution {
 }
 
 export interface FacebookLogin {
-  /** Rejects with the code 4201 when the shopper cancels. */
+  /** If the shopper cancels, rejects with an object whose `errorCode` is 4201. */
   login(permissions: string[]): Promise<FacebookSession>;
   api(path: '/me'): Promise<{ email?: string }>;
   getLoginStatus(fresh: boolean): Promise<FacebookSession>;

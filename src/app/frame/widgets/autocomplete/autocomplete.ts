@@ -25,8 +25,8 @@ declare module '../../events' {
 }
 
 /**
- * An item from `qvGetOptions`. `value` is its text. By its `identifier`, a chosen item is found again when the options
- * are reloaded.
+ * An item from `qvGetOptions`. `value` is its text. If several items have the same text, `identifier` shows which of
+ * them was chosen when the options are loaded again.
  */
 export type AutocompleteOption<T> = T & { value: string; identifier: unknown };
 
@@ -75,7 +75,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   /** The input's text. */
   @Input({ required: true }) qvModel?: string | null;
   readonly qvModelChange = output<string>();
-  /** The chosen option; null while the text matches none. */
+  /** The chosen option. Becomes null when options have been loaded and none of them matches the text. */
   @Input() qvOptionModel?: NoInfer<T> | null;
   readonly qvOptionModelChange = output<AutocompleteOption<T> | null>();
   readonly qvGetOptions =
@@ -91,7 +91,10 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   readonly qvValue = input((option: T) => String(option));
   /** Returns a value that distinguishes an item from others with the same text. */
   readonly qvIdentifier = input<(option: T) => unknown>();
-  /** Whether the input is invalid (`qvAutoCompleteRequireMatch`) while its text matches no option. */
+  /**
+   * Whether the input is invalid while its text matches no option. The validation error has the key
+   * `qvAutoCompleteRequireMatch`.
+   */
   readonly qvRequireMatch = input(false, { transform: booleanAttribute });
   /** The name of an event after which the options are loaded again. */
   readonly qvReloadOptionsOn = input<keyof AppEvents>();
@@ -102,7 +105,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   readonly show = output();
   readonly hide = output();
 
-  /** The rows of the list. Undefined until the options have been loaded for the first time. */
+  /** The rows of the list. Undefined at first. */
   options?: Row<T, F>[];
   /** The index of the highlighted row, or -1 if none is highlighted. */
   currentIndex = -1;
@@ -121,7 +124,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private chosen?: Row<T, F>;
   private previous?: Row<T, F>;
   /**
-   * Whether the shopper has chosen a row or submitted the text. The list then stays closed until options are loaded
+   * Whether the shopper has chosen a row or submitted the text. The list then stays closed, usually until they type
    * again.
    */
   private postChooseOptionClick = false;
@@ -146,8 +149,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     if (qvModel && (qvModel.firstChange || this.text !== this.chosen?.value)) {
       const isPut = this.postChooseOptionClick;
       this.request();
-      // If the form changes the text of a chosen row, the list stays closed, as it would cover the next fields. If the
-      // form clears the input, the list may open again.
+      // After the shopper has chosen a row, the form may put another text into the input. The list then stays closed,
+      // because it would cover the next fields. If the form clears the input, the list may open again.
       this.postChooseOptionClick = isPut && !!this.text;
     }
     // Runs later, because Angular is checking the screen now, and this changes values that it has checked already.
@@ -163,7 +166,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     this.cancelRequest();
   }
 
-  /** Whether the text matches no option. False while the options are loading. */
+  /** Whether the input has a text that matches no option. False while the options are loading. */
   get unmatched(): boolean {
     return !this.timer && !!this.text && !this.chosen;
   }
@@ -215,7 +218,10 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     document.getElementById(this.optionId(this.currentIndex))?.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Chooses a row. With -1, submits the typed text, or chooses the only row if there is just one. */
+  /**
+   * Chooses a row. With -1, submits the typed text. But if the open list has only one row for this text, chooses that
+   * row.
+   */
   chooseOption(index: number): void {
     if (index < 0 && this.options?.length === 1 && !this.timer && !this.isClosed) index = 0;
     const row = this.options?.[index];
@@ -253,7 +259,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
 
   protected scopeOf = (row: Row<T, F>) => ('filter' in row ? (row as AutocompleteScope<F>) : undefined);
 
-  /** Moves the list above its input if there isn't enough room below. */
+  /** Moves the list above its input if there isn't enough room below, and more room above. */
   protected placeList(): void {
     setTimeout(() => {
       if (!this.field) return;
