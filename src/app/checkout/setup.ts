@@ -19,7 +19,8 @@ const CHECKOUTS = [CHECKOUT, edit.stateBase, confirmation.stateBase];
 
 /**
  * Runs at the start of the app: registers event listeners, and continues what a reload has interrupted. Also provides
- * `SHOW_FOUND`, which the payments' code calls.
+ * `SHOW_FOUND`, which shows the confirmation of an order that the app has found later, for example because the response
+ * got lost.
  */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
@@ -35,7 +36,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   resumeIfNoted(inTab, UNTOLD_ORDER, async injector => (await loadOrderEnd(injector)).showMissedConfirmation()),
   provideHook(SHOW_FOUND, async order => {
     const injector = inject(Injector);
-    // Stores the order that was found, so that the shopper is told about it even if the page reloads first.
+    // Stores the order, so that the shopper is told about it even if the page reloads first.
     inTab.setItem(UNTOLD_ORDER, JSON.stringify({ ...order, approved: [] }));
     await (await loadOrderEnd(injector)).showFoundOrder(order);
   }),
@@ -63,8 +64,8 @@ function resumeIfNoted<Key extends string>(
 }
 
 /**
- * Finds out whether an order or update that got no response has succeeded. Checks that at the start, after a login,
- * when the network is back, and when the shopper opens the cart or a checkout.
+ * Finds out whether an order or update that got no response has succeeded. Looks for it at the start, and later
+ * whenever there may be news, for example after a login.
  */
 function watchPendingOrders(): void {
   const [config, events, injector] = [inject(Config), inject(Events), inject(Injector)];
@@ -85,13 +86,13 @@ function watchPendingOrders(): void {
     // What the shopper has entered for this order must not go into the next one.
     removeStoredDetails();
     await quietly(settlePendingOrder());
-    // The shopper may have been shown another order just now. If the checkout is still open, shows the order of its
-    // cart.
+    // `settlePendingOrder` may have opened the confirmation of an order already. If the checkout is still open, show
+    // the order that its cart has become.
     if (globals.current.name?.startsWith(PROCESS)) await (await loadOrderAttempt()).showOrdered(orderId, cartId);
   };
   events.on('cart.ordered', ({ orderId, cartId }) => void quietly(showOrdered(orderId, cartId)));
   inject(TransitionService).onSuccess({}, transition => {
-    // Checks only when the cart or a checkout is opened, not between two steps of a checkout.
+    // Look for a pending order when the shopper opens the cart or a checkout, but not between two steps of a checkout.
     const entered = transition.entering().map(({ name }) => name);
     const isEntered = CHECKOUTS.some(name => entered.includes(name)) || transition.to().name === 'app.cart';
     if (isEntered && !transition.dynamic()) quietly(settlePendingOrder(true));

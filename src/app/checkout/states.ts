@@ -72,7 +72,8 @@ export const states: Ng2StateDeclaration[] = [
   step('payment', '/payment', () => import('./payment-step/payment-step').then(m => m.CheckoutPaymentCtrl)),
   step('summary', '/summary', () => import('./summary/summary').then(m => m.CheckoutSummaryCtrl)),
   screen({
-    // The misspelling stays, because links from outside the app use this name.
+    // Don't correct the misspelling: retailers can configure links in the bottom bar, and these use the names of
+    // screens.
     name: 'app.pickAngGo',
     url: '/pick-and-go',
     data: { stateAccess: LOGGED_IN, bodyClass: 'pick-and-go', metaTags: { title: 'Pick & Go' } },

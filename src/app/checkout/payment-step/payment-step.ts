@@ -32,16 +32,16 @@ export class CheckoutPaymentCtrl {
   private readonly steps = inject(CheckoutSteps);
   private readonly user = inject(User);
   protected readonly details: PaymentDetails = (this.draft.paymentDetails ??= {});
-  /** Whether the shopper's settings, which contain their cards, are loaded. */
+  /** Whether the shopper's account, which contains their cards, is loaded. */
   protected isKnown = false;
-  /** Whether the account of the shopper's organisation is inactive, so that they can't order. */
+  /** Whether the shopper has to pay through their organisation, but its account is inactive. They can't order then. */
   private isInactive = false;
   private readonly chooser = viewChild(PaymentChooser);
 
   constructor() {
     const { draft, steps } = this;
     if (!hasAvailableTime(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
-    // Shoppers who buy on credit have no payment step. They can open it only by its URL.
+    // Shoppers who buy on credit have no payment step, but they may open it by its URL.
     else if (steps.isPaymentLast) void steps.goTo(STEPS.SUMMARY, { isCorrection: true });
     else this.start();
   }
@@ -70,7 +70,8 @@ export class CheckoutPaymentCtrl {
 
   private validateView(): ReturnType<PaymentChooser['findProblem']> {
     const chooser = this.chooser();
-    // If the cards can't be loaded, or the organisation is inactive, the screen already shows the problem.
+    // If the cards can't be loaded, or the organisation is inactive, the screen already shows the problem. The empty
+    // object keeps the shopper here without another message.
     return chooser && !this.isInactive ? chooser.findProblem() : {};
   }
 }

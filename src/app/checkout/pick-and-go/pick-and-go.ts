@@ -36,7 +36,7 @@ export class PickAndGoCtrl {
   /** Scans the barcode of a shopping cart, and opens the checkout for it. */
   protected async open(): Promise<void> {
     const code = (await this.scanner.scan())?.trim();
-    // The shopper has cancelled the scan, or another one is being checked.
+    // The shopper has cancelled the scan, or an earlier barcode is still being checked.
     if (code === undefined || this.isChecking) return;
     this.isChecking = true;
     const isKnown = await quietly(this.isCartBarcode(code));

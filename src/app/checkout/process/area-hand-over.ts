@@ -34,10 +34,11 @@ export class AreaHandOver {
     const { config } = this;
     const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
-    // If the back end names another branch, its response may contain only the id of the area.
+    // Add what the app knows of the area, because the back end's response may contain only its id.
     const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
-    // This request only helps to fill in the address form later. It may fail, for example if several places match.
+    // Find the parts of the address, such as the street, to fill in the address form later. Continue without them if
+    // this fails.
     const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.makeBranchOwn();
     config.multiRetailers.hasCookie = true;

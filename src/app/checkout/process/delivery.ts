@@ -68,7 +68,7 @@ export class CheckoutDelivery {
   areas: BranchArea[] = [];
   /** When the current slots were loaded. */
   private foundAt = 0;
-  /** Whether areas or more slots are being loaded. */
+  /** Whether `getDeliveryTimes` or `getMoreTimes` is in progress. */
   checkingAddressInProgress = false;
 
   constructor() {
@@ -81,7 +81,10 @@ export class CheckoutDelivery {
     this.switchShopMode();
   }
 
-  /** Saves newly loaded areas and slots. An unfinished order keeps its area and slot if they are still available. */
+  /**
+   * Saves newly loaded areas and slots. An unfinished order keeps its area and slot if the shopper can still choose
+   * them.
+   */
   private saveFoundAreas(found?: BranchArea): void {
     this.first = found;
     this.foundAt = found ? Date.now() : 0;
@@ -152,8 +155,8 @@ export class CheckoutDelivery {
   }
 
   /**
-   * Finds the area and the slots for the address. Returns undefined if the shopper can continue, otherwise the problem.
-   * The problem is an empty object if the shopper already knows about it.
+   * Finds the area and the slots for the order. Returns undefined if the shopper can continue, otherwise the problem.
+   * The problem is an empty object if there is nothing more to tell the shopper, for example after an alert.
    */
   async getDeliveryTimes({ externalPlaceId }: { externalPlaceId?: string } = {}): Promise<
     ValidationResult | undefined
@@ -212,7 +215,9 @@ export class CheckoutDelivery {
     return true;
   }
 
-  /** Loads more slots, beginning with `startDate`. Returns undefined if areas or slots are being loaded already. */
+  /**
+   * Loads the slots from `startDate` on. Returns undefined if this method or `getDeliveryTimes` is already in progress.
+   */
   async getMoreTimes(startDate: Date): Promise<BranchArea | undefined> {
     if (this.checkingAddressInProgress) return undefined;
     this.checkingAddressInProgress = true;
@@ -236,7 +241,7 @@ export class CheckoutDelivery {
     const isPlaceOpen = !isDelivery && !!timesDetails;
     if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) {
       // No area or slot is chosen, for example after a reload. A delivery fee that is already in the cart stays.
-      // Otherwise, the fee of the shopper's area applies until they choose a slot.
+      // Without one, a delivery costs the fee of the shopper's current area for now.
       const isCharged = this.cart.getLines().some(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       return !isDelivery || isCharged ? undefined : { delivery: this.chosen.getBranchArea()?.deliveryProduct_Id };
     }
@@ -244,7 +249,8 @@ export class CheckoutDelivery {
   };
 
   /**
-   * Lets the shopper choose another area or branch. `answer` names the branch that delivers to the address, if known.
+   * Opens the dialog in which the shopper chooses another area or branch. If the back end has found another branch for
+   * the address, `answer` is its response.
    */
   async showChooseAreaDialog(answer?: OtherBranch): Promise<void> {
     const { addressDetails: address, isDelivery } = this.draft;
@@ -293,7 +299,10 @@ export class CheckoutDelivery {
     return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
-  /** Returns whether the cart reaches the area's minimum order total. Shows an alert if it doesn't. */
+  /**
+   * Returns whether the cart reaches the area's minimum order total. Shows an alert if it doesn't. Pick-and-go orders
+   * have no minimum.
+   */
   async checkMinimumOrder(area = this.draft.timesDetails?.branchArea?.area): Promise<boolean> {
     return !area || this.draft.isPickAndGo || this.smallest.checkMinimum(area);
   }
@@ -326,18 +335,18 @@ export class CheckoutDelivery {
   }
 
   /**
-   * Returns all areas, unless the shop has an express mode. In that case, returns a single one: the one in which the
-   * shopper is shopping if it was found, otherwise one that fits the mode. Express areas without a free slot count only
-   * if there are no others.
+   * Returns the areas from which the shopper can choose. If the shop has an express mode, a delivery gets only one
+   * area: usually the shopper's current one, or else one for the current mode.
    */
   private areasForMode(all: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered || !this.draft.isDelivery) return all;
     const isExpress = ({ deliveryTypeId }: AreaTimes) => deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    // Leave out express areas without a free slot, unless there are no other areas.
     const free = all.filter(area => !isExpress(area) || hasFreeExpress(timesIn(area)));
     const areas = free.length ? free : all;
     const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
-    // Some scheduled areas also offer an express slot. A shopper who has chosen it stays in that area, so that they can
-    // still change to one of its days.
+    // An area with scheduled slots may also have an express slot. If the shopper has chosen that slot, the order keeps
+    // this area, so that they can still choose one of its scheduled slots instead.
     const isExpressChosen = this.mode.isExpress && deliveryTime?.type === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY;
     const before = isExpressChosen ? areas.find(({ id }) => id === branchArea?.area.id) : undefined;
     const own = areas.find(({ id }) => id === this.chosen.branchAreaId);
@@ -357,7 +366,8 @@ export class CheckoutDelivery {
       if (draft.timesDetails?.branchArea?.defaultSelected) await this.reloadDefaultArea();
       return { msg: NOT_RECOGNISED };
     }
-    // Continue with the area and slots known so far. The back end checks them again when the order is placed.
+    // After any other failure, the shopper can continue if an area and its slots are already known. The back end checks
+    // the slot again when the order is placed.
     if (failure instanceof Error) console.error(failure);
     if (draft.timesDetails?.branchArea ?? this.first) return undefined;
     return { msg: outageText(statusCode) };
@@ -410,14 +420,14 @@ export class CheckoutDelivery {
     );
     if (!picked) return {};
     Object.assign(details, picked.address, { isSuggestedAddress: true });
-    // Accept the address, so that the chosen place stays until the shopper changes a field.
+    // Without this, the address form would take the new values for changes by the shopper, and clear the coordinates.
     this.place.saveBackup();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
   }
 
   /**
-   * Returns whether the app switches to another branch without asking, because the retailer hides its branches. Loads
-   * the rules for addresses itself, because the address step may never have been open.
+   * Returns whether the app switches to another branch without asking the shopper. It does so if the retailer hides the
+   * names of its branches, and shoppers type their address instead of looking it up by zip code.
    */
   private async isBranchHidden(): Promise<boolean> {
     const retailer = this.config.retailer!;
@@ -434,5 +444,5 @@ export class CheckoutDelivery {
   }
 }
 
-/** Returns the slots of an area. Areas in a list have them in `timesObject`. */
+/** Returns the slots of an area. The back end sends them in one of these two fields. */
 const timesIn = ({ times, timesObject }: AreaTimes) => times ?? timesObject?.times;

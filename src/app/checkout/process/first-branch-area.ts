@@ -15,7 +15,7 @@ import { AREA_TYPES, slotQuery } from './slot-query';
 
 /**
  * Loads the area and slots with which the checkout opens. A delivery uses the address of the unfinished order,
- * otherwise the address in the shopper's account, otherwise the chosen area.
+ * otherwise the address in the shopper's account, otherwise the shopper's current area.
  */
 export async function loadFirstBranchArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
   const [config, times, user] = [inject(Config), inject(QvDeliveryTimesService), inject(User)];
@@ -26,8 +26,8 @@ export async function loadFirstBranchArea(method: CheckoutMethod): Promise<Branc
     quietly(user.getUserSettings()),
     config.waitForInit(),
   ]).catch(() => []);
-  // Drops an unfinished order that is out of date. Does so only now, because the settings loaded above show whether
-  // another device has changed the account.
+  // Drops an unfinished order that is out of date. Does so only after the shopper's account was loaded above, because
+  // the account shows whether their address, phones or cards have changed.
   origin.resetOutdatedDraft(method);
   if (!types) return undefined;
   const { isDeliveryWithinDaysByTag } = config.retailer!;

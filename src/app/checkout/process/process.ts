@@ -86,7 +86,7 @@ export class CheckoutProcessCtrl implements OnInit {
   /** The area and its slots, loaded before the checkout opens. */
   readonly branchArea = input<BranchArea>();
 
-  /** The result of the last check of the chosen time: whether the shopper keeps it. */
+  /** Resolves when the chosen time has been checked. The value is whether the shopper can continue with that time. */
   private timeChecked: Promise<boolean> = Promise.resolve(true);
   /** Whether the current step has been reported to analytics. */
   private isCounted = false;
@@ -95,14 +95,14 @@ export class CheckoutProcessCtrl implements OnInit {
     const { destroyRef, draft, events, root } = this;
     const { from, method } = this.globals.params as { from?: string; method?: CheckoutMethod };
     const transitions = inject(TransitionService);
-    // The account screen opens the checkout only to pin an address on its map. No delivery method is chosen then.
+    // The account screen opens the checkout only to pin an address on its map. Don't change the order then.
     if (from !== 'app.account') {
       // The chosen area and slot belong to the previous delivery method.
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
     const hasMoved = inject(DraftOrigin).trackCheckout(destroyRef);
-    // If another device adds a loyalty card, don't reload the app while the checkout is open.
+    // Don't reload the app if the shopper gets a loyalty card while the checkout is open, perhaps on another device.
     void inject(Session).runWithoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     fillInPreferences();
 
@@ -121,7 +121,8 @@ export class CheckoutProcessCtrl implements OnInit {
     destroyRef.onDestroy(() => {
       followed();
       quietly(this.timeCheck.cancelAndReprice());
-      // After pick and go, this update of the cart brings the shopper's own cart back.
+      // Pick and go uses a separate cart. The app switches back to the shopper's own cart after the next response, so
+      // request the cart now.
       if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) quietly(this.cart.init());
     });
   }
@@ -143,7 +144,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!(await this.timeChecked)) return;
     // Wait for the answer in the age dialog, which may have yet to open. Leaving the step would close it unanswered.
     await this.ageCheck.allAnswered;
-    // If the age dialog couldn't be loaded before, opens it again before the order is placed.
+    // Open the age dialog again if the shopper hasn't answered it yet, for example because it couldn't be loaded.
     if (this.steps.isLast && !(await this.ageCheck.confirmCart())) return;
     // Wait until the server has all changes of the cart.
     if (!this.cart.isSynced) await waitUntilSyncedOrLate(this.cart, this.events);
@@ -194,7 +195,10 @@ export class CheckoutProcessCtrl implements OnInit {
     return !step || isPending || isPlacing || !isPriced;
   }
 
-  /** Whether the products appear beside the steps. With pick and go, the store may have yet to scan them. */
+  /**
+   * Whether the products appear beside the steps. With pick and go, they don't, because the store may have yet to scan
+   * the products in the shopping cart.
+   */
   protected get isCartShown(): boolean {
     return this.root.isWide && !this.draft.isPickAndGo;
   }
@@ -215,7 +219,10 @@ export class CheckoutProcessCtrl implements OnInit {
     return !isStuck && !changes.isEmpty;
   }
 
-  /** Whether the cart that the shopper scanned in the store has expired. Its barcode is stored for a few hours only. */
+  /**
+   * Whether a pick-and-go shopper has to scan their shopping cart again, because its barcode is stored for only three
+   * hours.
+   */
   private get isCartGone(): boolean {
     return this.draft.isPickAndGo && !this.orders.barcode;
   }
@@ -249,7 +256,10 @@ export class CheckoutProcessCtrl implements OnInit {
     field.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
 
-  /** Shows the retailer's notice. Then opens the step where the shopper left the checkout, unless the URL names one. */
+  /**
+   * Shows the retailer's notice. Then, unless the URL names a step, opens the one where the shopper left the checkout,
+   * or else the first.
+   */
   private async openFirstStep(): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
@@ -309,8 +319,8 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /**
-   * Checks the cart for the chosen time, and tells the shopper what will be missing or cost more. If they need or want
-   * another time, opens the times step and returns false.
+   * Checks the cart for the chosen time, and tells the shopper what will be missing or cost more. Returns whether they
+   * can continue with this time. If not, opens the times step.
    */
   private async checkTime(): Promise<boolean> {
     const { timesDetails } = this.draft;
@@ -323,13 +333,17 @@ export class CheckoutProcessCtrl implements OnInit {
       return false;
     });
     if (isRight) return true;
-    // A tap on the main button that is waiting for this check gets `false` and does nothing. Later taps don't wait.
+    // If the shopper has tapped the main button meanwhile, `forward` is waiting for this check, and stops because of
+    // the `false`. The next tap must work again, so reset the result.
     this.timeChecked = Promise.resolve(true);
     void this.steps.goTo(STEPS.TIMES);
     return false;
   }
 
-  /** If the cart has changed since the time was checked, checks the minimum order total and the time again. */
+  /**
+   * If the cart has changed since the time was checked, checks the time again, and for a delivery also the minimum
+   * order total. Returns whether the shopper can continue.
+   */
   private async recheckChangedCart(): Promise<boolean> {
     if (!this.timeCheck.isOutdated) return true;
     if (this.draft.isDelivery && !(await this.delivery.checkMinimumOrder())) return false;

@@ -37,8 +37,8 @@ export function slotQuery(draft: OrderDraft, cart: Cart, config: Config, placeId
 }
 
 /**
- * Returns the address as one line. If the maps service finds the area, the shopper has entered that line. Otherwise
- * they have entered a street and a house number.
+ * Returns the line with the street and the house number. If the maps service finds the area, the shopper has entered
+ * that line. Otherwise, the form usually has two fields, which are joined here.
  */
 export function addressLine({ text1, street, houseNumber }: AddressDetails, { retailer }: Config): string | undefined {
   return isMapMethod(retailer!) || !street ? text1 : [street, houseNumber].filter(Boolean).join(' ');

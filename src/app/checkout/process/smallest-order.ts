@@ -14,17 +14,21 @@ export class SmallestOrder {
   private readonly destroyRef = inject(DestroyRef);
   private readonly user = inject(User);
   /**
-   * Whether the shopper has ordered before. False if that can't be loaded. Loads early, so that no step has to wait.
+   * Whether the shopper has ordered before. False if that can't be loaded. The request is sent when the checkout opens,
+   * so that the steps needn't wait for it.
    */
   private readonly hasOrdered = inject(Orders)
     .getLastOrder({ fireAndForgot: true })
     .then(Boolean, () => false);
 
-  /** Returns whether the cart reaches the minimum. If it doesn't, shows an alert, unless the checkout is closed. */
+  /**
+   * Returns whether the cart reaches the minimum, and shows an alert if it doesn't. If the checkout has closed
+   * meanwhile, returns false without an alert.
+   */
   async checkMinimum({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.user.settings;
-    // The area's own minimum doesn't apply to the shopper's first order.
+    // In an area with its own minimum, the shopper's first order has no minimum at all.
     const isFirst = !!deliveryMinimumCost && !(await this.hasOrdered);
     if (this.destroyRef.destroyed) return false;
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));

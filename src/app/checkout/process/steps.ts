@@ -11,7 +11,8 @@ import { alertOrFocusProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
 
 /**
- * Moves the shopper through the steps of the checkout. Each step defines what the buttons do while it is open:
+ * Moves the shopper through the steps of the checkout. When a step opens, it registers what the checkout's buttons do,
+ * and how analytics counts the step (`counted`):
  *
  *     private readonly steps = inject(CheckoutSteps);
  *
@@ -69,7 +70,10 @@ export class CheckoutSteps {
     return this.globals.current.name === STEPS.SUMMARY;
   }
 
-  /** Registers a step that has just opened. Also asks the shopper to accept the shipping terms, if there are any. */
+  /**
+   * Registers a step that has just opened. Also asks the shopper to accept the shipping terms, if the retailer wants
+   * that.
+   */
   registerStep(step: CheckoutStep): void {
     const nextView = () => this.goTo(this.requiredSteps.find(name => checkoutViewIndex(name) > this.position)!);
     const previousView = () => this.goTo(this.requiredSteps.findLast(name => checkoutViewIndex(name) < this.position)!);
@@ -82,7 +86,8 @@ export class CheckoutSteps {
    * Opens a step. If it comes before the current one, or with `isCorrection`, "back" won't return to the current step.
    */
   async goTo(name: string, { isCorrection = false } = {}): Promise<void> {
-    // With `isCorrection`, the caller is a step that can't be shown yet. The router may still be opening that step.
+    // With `isCorrection`, the caller is a step that has just been created, but can't be shown, for example because an
+    // earlier step has to be completed first. The router may still be opening it, so wait until that has ended.
     if (isCorrection) await quietly(this.globals.transition?.promise);
     const isReturn = checkoutViewIndex(name) < this.position;
     await this.go(name, { isCorrection: isCorrection || this.globals.current.name === PROCESS, isReturn });
@@ -111,8 +116,8 @@ export class CheckoutSteps {
     transition: Transition,
   ): Promise<void> {
     this.isPending = true;
-    // The browser's "back" may lead to a later step. If that step got a new history entry, the next "back" would return
-    // to the current step, and the one after it to the later step again, without end.
+    // If the browser's "back" leads to a later step, replace the current history entry. If the later step got a new
+    // entry, further taps on "back" would switch between these two steps forever.
     const location = this.address.isStepBack(transition) ? 'replace' : true;
     const refusal = await answer.catch((reason: ValidationResult | undefined) => {
       if (reason instanceof Error) console.error(reason);
@@ -120,7 +125,8 @@ export class CheckoutSteps {
     });
     // Wait until the stopped transition has ended, because the router ignores a second one to the same step until then.
     await quietly(transition.promise);
-    // An open dialog would stop the transition, and be closed by it before the shopper has read it.
+    // Wait until the shopper has read and closed any open dialog. Otherwise, the transition would fail, and might close
+    // the dialog.
     await this.design.waitUntilNoneBlocks();
     this.isPending = false;
     if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;

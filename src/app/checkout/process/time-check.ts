@@ -14,7 +14,10 @@ import { isSellOnDate } from '../../cart/stock';
 import { ExpressFit } from '../times/express-fit';
 import type { TimesDetails } from '../types';
 
-/** Has the cart priced for the chosen delivery time, and tells the shopper what will be missing or cost more. */
+/**
+ * Checks the cart for the chosen delivery time: requests the prices for that time from the back end, and tells the
+ * shopper what will be missing or cost more.
+ */
 @Injectable()
 export class TimeCheck {
   private readonly cart = inject(Cart);
@@ -28,7 +31,7 @@ export class TimeCheck {
   /** The quantities in the cart at the end of the last check, as JSON text. */
   private checked?: string;
 
-  /** Whether the cart has changed since the last check, perhaps on another device. */
+  /** Whether the quantities in the cart have changed since the last check, perhaps on another device. */
   get isOutdated(): boolean {
     return this.checked !== undefined && this.checked !== this.quantitiesText;
   }
@@ -50,7 +53,7 @@ export class TimeCheck {
   private async checkAndAsk(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
     const choice = ++this.choices;
-    // The cart may have become too large for an express slot since the shopper chose it.
+    // The shopper may have added products since they chose an express slot, so that the cart doesn't fit it any more.
     const misfit = this.fit.findProblem(times.deliveryTime);
     if (misfit) {
       await design.alert(misfit);
@@ -72,8 +75,8 @@ export class TimeCheck {
   }
 
   /**
-   * Has the back end price the cart for the end of the slot, and returns true. If the slot has no end, or if promotions
-   * are granted only when the order is charged, has the cart priced for today instead, and returns false.
+   * Requests the prices that the cart will have at the end of the slot, and returns true. If the slot has no end, or
+   * the retailer's promotions don't depend on the delivery time, uses today's prices and returns false.
    */
   private async priceCartFor({ deliveryDay, deliveryTime }: TimesDetails): Promise<boolean> {
     const date = deliveryDay?.date;
@@ -114,7 +117,10 @@ export class TimeCheck {
     return (lines.length > 0 || isDearer) && (isNamed || !isNewDesign);
   }
 
-  /** Has the cart priced for today again. If a check is in progress, it won't open its dialog any more. */
+  /**
+   * Switches the cart back from the prices at the delivery time to today's prices. If a check is in progress, it won't
+   * open its dialog any more.
+   */
   cancelAndReprice(): Promise<void> {
     this.choices++;
     return this.priceForToday();
@@ -131,7 +137,8 @@ export class TimeCheck {
   }
 
   /**
-   * Asks the shopper whether to continue without the unavailable products. The open dialog follows changes of the cart.
+   * Shows what won't be available at the chosen time, and asks the shopper whether to continue. If the cart changes
+   * while the dialog is open, updates the dialog.
    */
   private async askToContinue(unavailable: Unavailable, findMissing: () => Promise<Unavailable>): Promise<boolean> {
     const load = () =>

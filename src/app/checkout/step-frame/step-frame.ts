@@ -33,7 +33,7 @@ import { IconButton } from '../../frame/widgets/icon-button';
   styleUrl: './step-frame.scss',
 })
 export class StepFrame {
-  /** Missing above a map, which has only the button "Back". */
+  /** Without a heading, as above a map, the frame has no "Exit" button either. */
   readonly heading = input<string>();
   /** The name of the step. When it changes, the step gets the focus, so that screen readers read the name. */
   readonly step = input<string>();
@@ -68,12 +68,16 @@ export class StepFrame {
       // The main button is still at the same place, but now belongs to the new step. Ignore the second of two quick
       // taps.
       ignoreQuickTaps();
-      // Angular has yet to write the new name to the element.
+      // Screen readers read the name of the step when the step gets the focus. Angular has yet to write the new name
+      // into the page, so set the focus a moment later.
       setTimeout(() => this.content().nativeElement.focus({ preventScroll: true }));
     });
   }
 
-  /** Clicks the main button after Enter in a field outside a form, if the phone's keyboard labels that key "go". */
+  /**
+   * Clicks the main button when the shopper presses Enter in a field outside a form. Only for fields that label this
+   * key "go" on a phone's keyboard.
+   */
   protected clickOnGoKey(field: EventTarget | null): void {
     if (field instanceof HTMLInputElement && field.enterKeyHint === 'go' && !field.form) {
       this.onward()?.nativeElement.click();
@@ -92,12 +96,13 @@ export class StepFrame {
 }
 
 /**
- * Hides the shop's footer and "Back" button while the calling screen is open, because its `step-frame` has its own.
- * Also stops updating the screen while the confirmation of an order opens, so that it doesn't show the next cart.
+ * Hides the shop's bottom bar while the calling screen is open, and the header's "Back" button while `hasBack` returns
+ * true, because `step-frame` has its own buttons. Also stops updating the screen while the confirmation of an order
+ * opens, so that it doesn't show the next cart.
  */
 export function replaceShopBars(hasBack: () => boolean): void {
   const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
-  // Angular may have just rendered the shop's footer and header, which depend on these values.
+  // Angular may have just rendered the shop's bottom bar and header, which depend on these values.
   queueMicrotask(() => Object.assign(root, { footer: false, hasOwnBack: hasBack }));
   const freezeUntil = (told: Promise<void>) => {
     const release = () => view.reattach();

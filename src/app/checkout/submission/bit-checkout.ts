@@ -22,7 +22,8 @@ export class BitCheckout {
   async openWallet(request: OrderRequest): Promise<void> {
     const url = await this.startPayment(request);
     if (globalThis.nativeShell) window.open(url, '_system');
-    // If the browser has blocked the new window, the wallet replaces this page. The payment's key stays on the device.
+    // If the browser has blocked the new window, the wallet replaces this page. When the shopper comes back, the app
+    // asks for the result with the payment's key, which is stored on the device.
     else (this.waiting.takeWindow() ?? window).location.href = url;
   }
 

@@ -28,8 +28,8 @@ export class LatestOrder {
   private last?: SentOrder;
 
   /**
-   * Stores an order that is about to be sent, because the page may reload before the response arrives. Leaves out
-   * whatever could be used for another payment.
+   * Stores an order that is about to be sent, because the page may reload before the response arrives. Leaves out the
+   * security codes and tokens of the payments, because they could be used for another payment.
    */
   storeRequest(request: OrderRequest, total: number): void {
     const { cartMetaData: campaign } = this.cart;
@@ -44,12 +44,12 @@ export class LatestOrder {
     if (sent && !this.find(orderId)) this.store({ ...sent, orderId });
   }
 
-  /** Returns the order with this id, if it is the last one that this device has sent. */
+  /** Returns the order with this id if it is the last one that was sent by this tab, or by any tab on this device. */
   find(orderId: number): SentOrder | undefined {
     return this.storedOrders.find(each => each.orderId === orderId);
   }
 
-  /** Removes the order from the device, because it contains the shopper's name, phone number and address. */
+  /** Removes the stored order, which contains the shopper's name, phone number and address. */
   forget(): void {
     this.last = undefined;
     onDevice.removeItem(KEY);

@@ -44,7 +44,7 @@ const FINISH = 'app.cart.checkout.finish';
 const CHANGED = 'app.cart.order-update.finish';
 const APPROVED = 'app.user-confirmation.update.finish';
 
-/** Confirms an order that was placed or changed, and prepares the app for the next one. */
+/** Shows the shopper the confirmation of an order that was placed or changed, and prepares the app for the next one. */
 @Injectable({ providedIn: 'root' })
 export class OrderEnd {
   private readonly cart = inject(Cart);
@@ -88,37 +88,42 @@ export class OrderEnd {
     events.emit('checkoutFinished');
     await this.openConfirmation([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.reset();
-    // Removes the entered details again, because the last step has stored them when it closed.
+    // Removes the entered details again, because a step of the checkout may have stored them when it closed.
     removeStoredDetails();
     await isNoted;
     void this.user.refresh();
   }
 
-  /** Confirms an order, or the change of one, whose request had got no response. */
+  /**
+   * Shows the confirmation of an order, or of the change of an order, that the app has found later, for example because
+   * the response got lost.
+   */
   async showFoundOrder(found: FoundOrder): Promise<void> {
     if (!found.orderId) {
       const id = found.foundId!;
       const asked = this.orders.getOrderDetails(id, { fireAndForgot: true });
       const order = await quietly(Promise.race([asked, wait(ORDER_WITHIN)]));
-      // Another device may have ordered this cart with more products than this device knew of.
+      // Another device may have ordered this cart with more products than this device knew of, so add the quantities of
+      // the order.
       const quantities = order?.lines ? { ...found.quantities, ...orderQuantities(order) } : found.quantities;
       return this.finishOrder({ id, isCreditCardLoyalty: null, orderExists: true }, { ...found, quantities });
     }
     const { orderId: order, cartId, total: totalAmount } = found;
-    // If the order was edited in a cart, that edit hasn't ended yet.
+    // If the order was edited in a cart, that edit still has to end.
     await this.showChange({ order, totalAmount }, cartId ? () => this.carts.finishSavedEdit(found) : undefined);
   }
 
   /**
-   * Confirms the change of a placed order. If the order was edited in the cart, `endEdit` ends the edit first.
-   * `receipt` is the name of a more detailed screen, which opens instead of the usual one unless the page reloads.
+   * Shows the confirmation that a placed order was changed. If the order was edited in the cart, `endEdit` ends the
+   * edit first. `receipt` is the name of a more detailed screen, which opens instead of the usual one unless the page
+   * reloads.
    */
   async showChange(params: RawParams, endEdit?: () => Promise<unknown>, receipt?: string): Promise<void> {
     const title = `${translate('Your order')} ${translate('has been updated')}`;
     await this.openConfirmation([endEdit ? CHANGED : APPROVED, params, title], endEdit, receipt);
   }
 
-  /** Confirms an order or change that the shopper hasn't been told about, because the page reloaded too early. */
+  /** Shows a confirmation that the shopper hasn't seen yet, because the page reloaded too early. */
   async showMissedConfirmation(): Promise<void> {
     const untold = tryParseJson<News | FoundOrder | null>(inTab.getItem(UNTOLD_ORDER), null);
     if (Array.isArray(untold)) await this.openConfirmation(untold);

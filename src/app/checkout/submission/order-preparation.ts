@@ -41,8 +41,8 @@ export class OrderPreparation {
   }
 
   /**
-   * Returns whether the shopper can order: their credit must be sufficient, and a pick-and-go cart must have been
-   * scanned. Adds the barcode of that cart to the request.
+   * Returns whether the shopper can order. Their credit must be sufficient, if they buy on credit. For pick and go,
+   * they must have scanned the barcode of a shopping cart in the store, which is added to the request.
    */
   async checkCreditAndBarcode(request: OrderRequest): Promise<boolean> {
     if (await this.cart.checkUserCreditLimited(true, 'app.cart')) return false;
@@ -51,14 +51,17 @@ export class OrderPreparation {
     return !!request.barcode;
   }
 
-  /** Adds the data of analytics to the request. Returns false if the order has been cancelled meanwhile. */
+  /** Adds the data for analytics to the request. Returns false if the order has been cancelled meanwhile. */
   async completeRequest(request: OrderRequest): Promise<boolean> {
     await this.addAnalytics(request);
-    // The draft is empty if the shopper has logged out or started a new order.
+    // The draft is empty if it was reset meanwhile, for example because the shopper has logged out.
     return !!this.draft.paymentDetails;
   }
 
-  /** Returns the payments that the shopper has to approve on a page of their own, such as a wallet. */
+  /**
+   * Returns the payments that the shopper has to approve outside the checkout, for example in a wallet or on a card's
+   * payment page.
+   */
   paymentApprovals(request: OrderRequest): Approval[] {
     const { paymentDetails, timesDetails } = this.draft;
     const deliveryDate = timesDetails?.deliveryTime?.newTo;

@@ -69,7 +69,7 @@ export class OrderSubmission {
 
   private async submit(total: number): Promise<Ending<PlacedOrder> | undefined> {
     const { pages, preparation } = this;
-    // Ask this before the window of a wallet opens, because the window would hide the dialog.
+    // Ask this before the window for a payment page opens, because that window closes when a dialog appears.
     if (!(await preparation.askAboutGiftCards())) return undefined;
     const request = preparation.createRequest();
     const approve = preparation.paymentApprovals(request);
@@ -106,7 +106,8 @@ export class OrderSubmission {
     if (ending.is === 'free') await this.bit.openWallet(request);
     if (isSent && ending.is !== 'placed') {
       draft.paymentDetails = withoutSingleConsent(draft.paymentDetails);
-      // Forget the details of this order. Another device may still order the same cart, but with another address.
+      // The order wasn't placed, so remove its stored details. Otherwise, if another device orders this cart, the app
+      // would take them for the details of that order.
       if (ending.is !== 'unknown') this.latest.forget();
     }
     return ending;
@@ -129,7 +130,8 @@ export class OrderSubmission {
       const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
       if (!isTold) await showOrderFailure(this.design, this.events, failure);
     }
-    // The slot may be gone before the payment, too. The back end then refuses to open the card's payment page.
+    // If the slot is gone, the back end usually refuses the order. It may also refuse to open the card's payment page
+    // before that. The attempt is then "given up", and the failure is its `reason`.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();
@@ -149,10 +151,12 @@ export class OrderSubmission {
     return !!step;
   }
 
-  /** Tells the shopper that the slot is no longer available, and opens the times step with the current slots. */
+  /**
+   * Tells the shopper that the slot is no longer available, loads the current slots, and usually opens the times step.
+   */
   private async offerOtherTimes(): Promise<void> {
     const { draft } = this;
-    // If the shopper has started a new order meanwhile, the draft is empty, but the alert still appears.
+    // The draft has no `timesDetails` if it was reset meanwhile, for example because the shopper has logged out.
     Object.assign(draft.timesDetails ?? {}, { deliveryTime: undefined, isTimeGone: true });
     const message = { ...SLOT_GONE, buttonText: 'Return to schedule', clickOutsideToClose: false };
     // If the shopper has left the checkout meanwhile, `staying` rejects, so that no step opens.

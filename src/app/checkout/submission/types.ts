@@ -35,14 +35,14 @@ export interface OrderRequest {
   deliveryTimeDate?: string | Date;
   asapPreference?: boolean;
   invitePromotion?: InvitePromotion;
-  /** The barcode of the cart that a pick-and-go shopper has scanned in the store. */
+  /** The barcode of the shopping cart that a pick-and-go shopper has scanned in the store. */
   barcode?: string;
   taxSaved?: number;
   ebtWeightDeposit?: number;
   pickingRetailerId?: number | null;
   pickingRetailerBranchId?: number | null;
   payments: OrderPayment[];
-  /** Data of analytics, as JSON text. */
+  /** Data for analytics, as JSON text. */
   metaData?: string;
   savePreviousMetaData?: true;
   includeGaCookies?: true;
@@ -51,7 +51,7 @@ export interface OrderRequest {
 export interface PlacedOrder {
   id: number;
   isCreditCardLoyalty?: boolean | null;
-  /** Whether the order existed before this request. */
+  /** Whether the order existed already when the app sent or looked for it. */
   orderExists?: boolean;
 }
 

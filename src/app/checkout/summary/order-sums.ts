@@ -47,7 +47,10 @@ export class OrderSums {
     return this.completeSums({ total: cart.total, bill, payment, ebt, isDelivery, isRememberCardsMode });
   }
 
-  /** Adds to the sums of any order what depends on the shopper and the branch. */
+  /**
+   * Returns the sums of an order, completed with what depends on the shopper and the branch, such as the remaining
+   * credit.
+   */
   completeSums(order: Pick<Sums, 'total' | 'bill' | 'payment' | 'ebt' | 'isDelivery' | 'isRememberCardsMode'>): Sums {
     const { config, user } = this;
     const names = order.payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;

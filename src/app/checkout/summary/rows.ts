@@ -25,7 +25,9 @@ export interface Sums {
   remainingCredit: number;
   /** Whether the shopper has a loyalty card. */
   isMember: boolean;
-  /** Whether the shopper loses the club's discounts, because they don't pay with the club's credit card. */
+  /**
+   * Whether the shopper loses the club's discounts, because they have a credit card of the club, but don't pay with it.
+   */
   isClubLost: boolean;
   /** The club's own name for its points. */
   pointsName?: string;
@@ -132,8 +134,8 @@ export const totalAfterPoints = (sums: Sums): number => roundCurrency(amountDue(
 export const leftToPay = (sums: Sums): number => mainAmount(paymentsOf(sums), sums.bill);
 
 /**
- * Returns the rows for savings. They include tax, like the total above them. The cart's own screen may show them
- * without tax, like its prices.
+ * Returns the rows for savings. Most of them include tax, like the total above them. Shoppers who buy on credit see
+ * their remaining credit instead of most savings.
  */
 export function savingRows({ total, bill, isCreditCustomer, remainingCredit, isClubLost, isMember }: Sums): Row[] {
   const { giftsWithTax, clubsGiftsWithTax, clubsGiftsForView, simulateClubsGiftsForView, deliveryCost } = total;
