@@ -60,8 +60,8 @@ export class Destination {
   }
 
   /**
-   * The URL of the home screen. It keeps the parameters that every screen may have, such as those of an open dialog, but
-   * no login.
+   * The URL of the home screen. It keeps the parameters that every screen may have, such as those of an open dialog.
+   * Only those of a login are left out.
    */
   get homeUrl(): string {
     return homeUrlOf(this.location.path());

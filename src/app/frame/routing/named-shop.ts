@@ -3,7 +3,7 @@ import { Transition, TransitionService } from '@uirouter/angular';
 import { Config } from '../config/config';
 import { queryOf } from '../config/start-address';
 
-/** URL parameters that choose the retailer, the branch and the language. The app reads them only when it starts. */
+/** URL parameters that choose the retailer, the branch and the language when the app starts. */
 const READ_AT_START = ['retailerId', 'branchId', 'lang'];
 
 /**

@@ -54,7 +54,8 @@ export class PageMeta {
 
   constructor() {
     const { transitionService } = this.router;
-    // Clears the heading in the header. This runs before the new screen is created, because the screen may set a heading.
+    // Clears the heading in the header. This runs before the new screen is created, because that screen may set its own
+    // heading.
     transitionService.onSuccess({}, t => void (t.dynamic() || (this.root.title = '')), { priority: 10 });
     transitionService.onSuccess({}, transition => {
       if (!transition.dynamic() || 'lang' in transition.paramsChanged()) void this.updateMeta(transition);
