@@ -133,7 +133,7 @@ export class CheckoutProcessCtrl implements OnInit {
     void this.openFirstStep();
   }
 
-  /** Leaves the checkout. Does nothing while the order is being placed, because leaving wouldn't stop it. */
+  /** Leaves the checkout. Does nothing while the order is being placed, because leaving wouldn't stop the order. */
   protected readonly exit = (): void => {
     if (!this.steps.isPlacing) this.checkout.exit();
   };

@@ -122,7 +122,7 @@ export class OrderSubmission {
     await this.end.finishOrder({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
   }
 
-  /** Tells the shopper why there is no order, and opens the step where they can solve the problem. */
+  /** Tells the shopper why there is no order. If they can solve the problem in an earlier step, opens that step. */
   private async handleFailure(ending?: Ending<PlacedOrder>): Promise<void> {
     if (ending?.is === 'refused') {
       this.dataLayer.pushDebug('analytics debug on mobilePurchaseError', true);
