@@ -58,7 +58,7 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
         const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
         return Promise.all(values).then(
           () => undefined,
-          // After an outage, the shopper is asked whether to try again instead.
+          // After an outage, `failsTo` doesn't open. The shopper is asked whether to retry.
           error => (isOutage(error) ? undefined : transition.router.stateService.target(failsTo, transition.params())),
         );
       },
