@@ -10,7 +10,7 @@ import { Cart } from '../cart/cart';
 import { isFee } from '../cart/line';
 import type { CartLine } from '../cart/types';
 
-/** Checks whether the cart may be ordered. */
+/** Checks whether the cart is worth enough for an order, and whether it contains a fee. */
 @Injectable({ providedIn: 'root' })
 export class CartChecks {
   private readonly cart = inject(Cart);
@@ -19,10 +19,7 @@ export class CartChecks {
   private readonly events = inject(Events);
   private readonly mDesign = inject(MDesign);
 
-  /**
-   * Returns whether the lines contain a fee, and the chosen area charges one. No screen uses this so far, because the
-   * cart's totals include the fees.
-   */
+  /** Returns whether the lines contain a fee, and the chosen area charges for deliveries. No screen uses this yet. */
   async checkForDeliveryPickupServiceFee(lines: Record<string, CartLine> | CartLine[]): Promise<boolean> {
     await this.config.waitForInit();
     const area = this.chosen.branch && this.chosen.getBranchArea();

@@ -53,8 +53,8 @@ export class CheckoutCtrl {
   protected hasFailed = false;
 
   /**
-   * Whether the checkout begins with the choice between delivery and pickup. This step is left out if the branch offers
-   * only one of them.
+   * Whether the checkout has a screen for choosing between delivery and pickup. It has none if the branch has only one
+   * delivery type.
    */
   hasBeforeState = false;
 
@@ -79,7 +79,7 @@ export class CheckoutCtrl {
     this.state.go(method ? PROCESS : `${CHECKOUT}.before`, { method }, { location: 'replace' });
   }
 
-  /** Leaves the checkout and drops what the shopper has entered, so that the next checkout starts empty. */
+  /** Leaves the checkout, and drops what the shopper has entered there. */
   async exit(): Promise<void> {
     const { isPickAndGo } = this.draft;
     const screen = isPickAndGo ? 'app.pickAngGo' : 'app.cart';

@@ -17,7 +17,8 @@ const DAY = 24 * 60 * 60 * 1000;
 const hasChanged = (before?: string, now?: string): boolean => !!before && !!now && before !== now;
 
 /**
- * Remembers what an unfinished order is based on, and drops what no longer applies when the shopper comes back:
+ * Notes the cart, area and account for which an unfinished order was prepared. When the shopper comes back to the
+ * checkout, compares them with the current ones, and drops what no longer applies:
  *
  *     what has changed                            what is dropped
  *     the cart; or more than a day has passed     the whole order, and the details stored on the device
@@ -33,11 +34,12 @@ export class DraftOrigin {
   private readonly user = inject(User);
 
   /**
-   * Call this when the checkout opens. When the checkout closes, notes what the order is based on. So a change that the
-   * shopper has made in the checkout doesn't reset the order later. Name, address and phones are noted as they were at
-   * the start.
+   * Call this when the checkout opens. When it closes with an unfinished order, notes the current cart, area and
+   * account for `resetOutdatedDraft`. Only the shopper's name, address and phones are noted as they were when the
+   * checkout opened.
    *
-   * The returned function reloads the account, and returns whether one of these three has changed since the start.
+   * Returns a function that reloads the account, and returns whether name, address or phones have changed since the
+   * checkout opened.
    */
   trackCheckout(destroyRef: DestroyRef): () => Promise<boolean> {
     const { home } = this.currentBasis;
@@ -52,8 +54,8 @@ export class DraftOrigin {
   }
 
   /**
-   * Drops what no longer applies. Call this before the checkout opens. Also drops everything if the shopper switches
-   * between pick-and-go and another `method`, because pick-and-go orders have a cart of their own.
+   * Drops what no longer applies to the unfinished order. Call this before the checkout opens. Also drops everything if
+   * the shopper switches between pick-and-go and another `method`, because pick-and-go orders have a cart of their own.
    */
   resetOutdatedDraft(method?: CheckoutMethod): void {
     const { draft, currentBasis } = this;

@@ -6,7 +6,10 @@ import type { AddressDetails, MobilePhone, TimesDetails } from './types';
 
 const { DELIVERY, PICK_AND_GO } = CHECKOUT_METHODS.VALUES;
 
-/** What an unfinished order is based on, besides what the shopper enters in the checkout. */
+/**
+ * The cart, area and account for which an unfinished order was prepared. If they have changed when the shopper comes
+ * back to the checkout, `DraftOrigin` drops what no longer applies.
+ */
 export interface MadeFrom {
   cartId?: number;
   /** The shopper's area, and whether the shop is in express mode. */
@@ -20,7 +23,7 @@ export interface MadeFrom {
 
 /**
  * What the shopper has entered in the checkout so far. Each step fills in its part, and the request that places the
- * order is made from all of them. Kept until the app reloads, so that the shopper can leave the checkout and come back.
+ * order is made from all of them. Stays in memory, so that the shopper can leave the checkout and come back.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderDraft {
@@ -35,7 +38,7 @@ export class OrderDraft {
   mobilePhone?: MobilePhone;
   timesDetails?: TimesDetails;
   paymentDetails?: PaymentDetails;
-  /** What the fields above are based on. Set when the shopper leaves the checkout. */
+  /** The cart, area and account for which the fields above were filled in. Set when the shopper leaves the checkout. */
   madeFrom?: MadeFrom;
 
   /** Whether the order is brought to the shopper, which includes pick-and-go orders. */
@@ -47,7 +50,7 @@ export class OrderDraft {
     return this.method === PICK_AND_GO;
   }
 
-  /** Clears all fields except the given ones. */
+  /** Clears all fields, and then sets the given ones. */
   reset(known: Partial<OrderDraft> = {}): void {
     for (const field of Object.keys(this)) Reflect.deleteProperty(this, field);
     Object.assign(this, known);

@@ -93,7 +93,7 @@ export class Outcome implements OnChanges {
   protected readonly config = inject(Config);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
-  /** Created only if `orderId` is given, because it sends requests at once. */
+  /** Created only if `orderId` is given, because it loads the shopper's last order at once. */
   protected lastOrder?: LastOrder;
   /** The order for which an "Edit order" button is offered, as long as the order can be changed. */
   readonly orderId = input<number>();

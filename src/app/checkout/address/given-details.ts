@@ -8,9 +8,12 @@ import { onHideOrDestroy } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
-/** What a shopper has entered for the next order. The device stores it until the order is placed. */
+/** What a shopper has entered for the next order. It is stored on the device, for a day at most. */
 export interface GivenDetails {
-  /** The address as entered, and as it was when the form opened. The difference is what the shopper has changed. */
+  /**
+   * `typed` is the address as entered. `begun` is the address that the shopper's account had at that time, or that they
+   * had typed to find the area. The difference is what the shopper has changed.
+   */
   address?: { typed: AddressDetails; begun: AddressDetails };
   mobilePhone?: MobilePhone;
   /** The id of the chosen pickup place, and the shopper's area at that time. In another area, the place is ignored. */
@@ -21,8 +24,8 @@ export interface GivenDetails {
 }
 
 /**
- * Returns what the shopper has entered before. When the calling step closes, or the app is hidden, stores what `get`
- * returns, so that it survives a reload or a change of the delivery method. It is removed when the order is placed.
+ * Returns what the shopper has entered before. When the calling component is destroyed, or the app is hidden, stores
+ * what `get` returns. So the details survive a reload, and a change of the delivery method.
  */
 export function restoreAndPersistDetails(get: () => GivenDetails): GivenDetails {
   const [draft, session] = [inject(OrderDraft), inject(Session)];
@@ -44,8 +47,8 @@ export function storeDetails(given: GivenDetails, uid?: number): void {
 export const removeStoredDetails = (): void => onDevice.removeItem(KEY);
 
 /**
- * Returns the stored details, but not those of another shopper. They expire after a day. By then, the shopper may have
- * forgotten that they had entered a friend's address.
+ * Returns the stored details, but not those of another shopper. They expire after a day, because the shopper may have
+ * forgotten by then that they had entered a friend's address.
  */
 export function getStoredDetails(uid?: number): GivenDetails {
   const { uid: owner, ...given } = tryParseJson<GivenDetails & { uid?: number }>(onDevice.getItem(KEY), {});

@@ -11,7 +11,7 @@ const PARTS = ['customPhoneNumber', 'phoneNumber', 'countryCode', 'areaCode'] as
 export class OrderPhone {
   readonly mobilePhone: MobilePhone;
   private readonly stored: MobilePhone;
-  /** Whether the shopper is changing the stored number. Each part of the number has its own field then. */
+  /** Whether the shopper is changing the stored number in separate fields for its parts. */
   editMode = false;
   /** The last number that the back end has refused. */
   refused?: string;
@@ -51,7 +51,7 @@ export class OrderPhone {
     const { customPhoneNumber = '', phoneNumber = '' } = this.mobilePhone;
     if (!this.isInParts) return isPhone(phoneNumber);
     const { min = 0, max = Infinity } = this.rules!.phoneNumberRange ?? {};
-    // A stored number stays valid, even if the retailer has changed its rules.
+    // A stored number stays valid, even if its length no longer fits the retailer's rules.
     if (customPhoneNumber && !this.isChanged) return true;
     return isPhone(customPhoneNumber, min, max);
   }
@@ -67,7 +67,7 @@ export class OrderPhone {
     for (const part of PARTS) this.mobilePhone[part] = this.stored[part];
   }
 
-  /** The whole number as one text. */
+  /** The number as one text, without a country code that was entered separately. */
   get phone(): string {
     const { areaCode = '', customPhoneNumber = '', customValidated, phoneNumber } = this.mobilePhone;
     const joined = customPhoneNumber && areaCode + customPhoneNumber;

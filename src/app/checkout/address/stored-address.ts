@@ -4,7 +4,8 @@ import { storedTypedPlace } from '../../areas/typed-place';
 import type { Config } from '../../frame/config/config';
 
 /**
- * Returns the address in the shopper's account. If it has no street or city, adds what they typed to find their area.
+ * Returns the address in the shopper's account. If its street or city is missing, usually fills it in with what they
+ * typed to find their area.
  */
 export function completeStoredAddress(
   stored: Address | undefined,

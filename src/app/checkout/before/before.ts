@@ -19,7 +19,7 @@ import { OrderDraft } from '../order-draft';
 
 const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
 
-/** The first screen of the checkout, which asks whether to deliver the order or to pick it up. */
+/** The screen before the steps of the checkout, where the shopper chooses between delivery and pickup. */
 @Component({
   selector: 'qv-checkout-before',
   imports: [AnchorUISref, IconButton, QvIcon, TranslatePipe, UISref],
@@ -44,7 +44,7 @@ export class CheckoutBeforeCtrl {
   constructor() {
     inject(OrderDraft).reset();
     void inject(Cart).save();
-    // Shows the new area after a change in the menu. Ignores a change by the button on this screen, because that opens
+    // Shows the new area when it changes. Ignores a change by the button on this screen, because that button also opens
     // the next screen.
     const updateArea = () => this.change.isRunning || (this.branchArea = this.chosen.getBranchArea());
     inject(Events).on('config.branchAreaId.set', updateArea, inject(DestroyRef));
@@ -70,14 +70,14 @@ export class CheckoutBeforeCtrl {
     if (area) await this.shopperArea.switchArea(area);
   }
 
-  /** Whether the next screen is opening for this delivery method. */
+  /** Whether the shopper has tapped the link for this delivery method, and the next screen is opening. */
   protected isOpening(method: CheckoutMethod): boolean {
     return !this.change.isRunning && this.globals.transition?.params()['method'] === method;
   }
 
   /**
-   * Switches to the other delivery method and opens the next screen. Also switches to an area for that method, if the
-   * branch has one.
+   * Changes from delivery to pickup or back, and opens the next screen. If the branch has an area for the new `method`,
+   * switches to that area first.
    */
   protected readonly change = task(async (method: CheckoutMethod) => {
     await this.staying(this.changeBranchArea());

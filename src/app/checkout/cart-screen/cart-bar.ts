@@ -124,7 +124,10 @@ export class CartBar {
     return this.orders.orderInEdit?.branchDeliveryTypeId === DELIVERY_TYPES.PICKUP;
   }
 
-  /** Opens the dialog for changing the slot. If the shopper has typed a coupon code, adds the coupon first. */
+  /**
+   * Opens the dialog for changing the slot. If the shopper has typed a coupon code, adds the coupon first, and opens no
+   * dialog if that fails.
+   */
   protected readonly editTimeSlot = task(async () => {
     if (!(await this.checkout.addPendingCoupon())) return;
     quietly(this.orders.openEditOrderDialog('TIMESLOT', false, this.orders.orderInEdit?.id));

@@ -40,18 +40,21 @@ import { waitUntilSynced, waitUntilSyncedOrLate, waitUntilSaved } from '../../ca
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper goes on from the cart to the checkout, or to the update of the order being edited. */
+    /** The shopper wants to go on from the cart to the checkout, or to the update of the order being edited. */
     firstCheckout: void;
   }
 }
 
 /** Options of an update that the shopper sends from the dialog for changing the slot. */
 export interface SlotUpdate {
-  /** Whether the shopper opened the dialog to change the slot, not the products. */
+  /**
+   * Whether the shopper opened the dialog only to move the order to another slot. False if they opened it from the
+   * cart, where they may have changed the products as well.
+   */
   isChangeDeliveryTime?: boolean;
 }
 
-/** Set while a guest logs in on the way from the cart to the checkout. */
+/** Storage key that is set while a guest logs in on the way from the cart to the checkout. */
 const BEGUN_KEY = 'checkoutBegun';
 /** How long the checkout waits for last-minute recommendations, in milliseconds. */
 const RECOMMENDED_WITHIN = 3000;
@@ -87,14 +90,20 @@ export class CartCheckout {
   private readonly stay = staying(() => !this.state.is('app.cart'));
   private isResuming = false;
   private isStarting = false;
-  /** Whether the back end has refused lines of the cart since the checkout button was tapped. */
+  /** Whether the back end has refused lines of the cart since the last tap on the checkout button. */
   private isRefused = false;
   /** The coupon code that the shopper has typed in the cart. */
   couponCode = '';
   private addingCoupon?: Promise<boolean>;
-  /** A typed coupon code that couldn't be checked, for example without a network. The next tap continues without it. */
+  /**
+   * A typed coupon code that couldn't be checked, for example without a network. The next tap on the checkout button
+   * continues without this coupon.
+   */
   unknownCode?: string;
-  /** The price that the shopper saw on the button, minus the lines that they have agreed to remove since. */
+  /**
+   * For the update of an order: the price that the shopper saw on the button, minus the lines that they have agreed to
+   * remove since.
+   */
   private price = 0;
 
   constructor() {
@@ -124,14 +133,14 @@ export class CartCheckout {
     } finally {
       this.isStarting = false;
     }
-    // If the back end has refused the new slot, the order returns to its old one. The shopper has to see that before
-    // the next try.
+    // The order's new slot may have turned out to be no longer available. If so, drops it, and the cart shows the price
+    // for the previous slot again.
     quietly(this.slotChange.dropTriedSlot());
   }
 
   /**
-   * Adds the coupon whose code is typed in the cart. Returns whether it was added. If not, the shopper has been told
-   * why.
+   * Adds the coupon whose code is typed in the cart. Returns whether it was added. The shopper has already been told
+   * about a failure.
    */
   addCoupon(): Promise<boolean> {
     const add = async () => {
@@ -148,8 +157,8 @@ export class CartCheckout {
   }
 
   /**
-   * Adds the coupon if the shopper has typed a code without submitting it. Returns false if that failed, so that the
-   * shopper can read why before they go on.
+   * Adds the coupon if the field still contains a code. Returns false if that failed, so that the shopper can read why
+   * before they go on.
    */
   async addPendingCoupon(): Promise<boolean> {
     const isCodePending = () => !!this.couponCode.trim() && this.couponCode !== this.unknownCode;
@@ -162,14 +171,17 @@ export class CartCheckout {
   }
 
   /**
-   * Reports a failure on the way to the checkout if it is a fault in the code, or if code couldn't be loaded. The
-   * shopper has already been told about any other failure.
+   * Reports a failure on the way to the checkout if it is a fault in the code, or if code couldn't be loaded. Other
+   * failures mostly mean that the shopper has closed a dialog, or has already seen an error.
    */
   reportFault(failure: unknown): void {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
   }
 
-  /** Continues to the checkout after a login. The login may reload the app, even while this is in progress. */
+  /**
+   * Continues to the checkout if a login has interrupted the way there. The login may reload the app, even while this
+   * is in progress.
+   */
   async resume(): Promise<void> {
     if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
     // The guest is still logging in. A phone may have reloaded the page while they looked for the login code in their
@@ -205,7 +217,7 @@ export class CartCheckout {
     return (await this.requireLogin()) && this.offerRecommendations();
   }
 
-  /** Shows last-minute recommendations, if the retailer has enabled them. Returns whether to go on to the checkout. */
+  /** Shows last-minute recommendations, if there are any. Returns whether to go on to the checkout. */
   private async offerRecommendations(): Promise<boolean> {
     const url = '/v2/retailers/:rid/branches/:bid/last-minute-recommendations';
     const params = { isExpressDeliveryMode: this.delivery.isExpress };
@@ -278,11 +290,12 @@ export class CartCheckout {
    */
   async openCheckoutOrUpdate(change?: SlotUpdate): Promise<void> {
     const { ageCheck, cart, events, orders, terms } = this;
-    // Another device may have added products with an age limit. For a new order, the checkout asks for the age.
+    // Another device may have added products with an age limit, so asks for the shopper's age. For a new order, the
+    // checkout does that.
     if (orders.orderInEdit && !(await this.stay(ageCheck.confirmCart()))) return;
     await this.stay(ageCheck.allAnswered);
     if (cart.checkHeavyLimitBeforeAddLines([])) return;
-    // For an order being edited, the fees count as well, because they are known and use up the same credit.
+    // For a new order, the fees don't count yet. The checkout later checks the shopper's credit again, with the fees.
     if (await this.stay(cart.checkUserCreditLimited(!!orders.orderInEdit))) return;
     if (!change) await this.showAndDropUnavailable();
     if (terms.isShowPopup()) await closeUpdateDialog(events);
@@ -293,8 +306,8 @@ export class CartCheckout {
 
     const { id, cartId } = orders.orderInEdit;
     const order = await this.stay(orders.getOrderDetails(id));
-    // If the order has a new cart id, another device has updated it. The id of this cart is fine: an earlier update
-    // from here has succeeded without a response.
+    // `order.cartId` changes whenever the order is updated. It is the id of this cart if an earlier update from here
+    // has succeeded without a response. Any other new id means that another device has updated the order.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.endOutdatedEdit();
     if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
@@ -304,8 +317,8 @@ export class CartCheckout {
       return isTooLate ? this.design.alert('Your order can no longer be changed') : this.endEditIfTooLate(order);
     }
     const { UpdateFromCart } = await this.stay(loadWithRetries(() => import('./update-from-cart')));
-    // If another device has chosen a new slot for the order, the delivery fee has only just changed here. Waits for the
-    // new total.
+    // Another device may have put the delivery fee of another slot into the cart. This device then corrects the fee, so
+    // wait for the new total.
     await this.stay(waitUntilSyncedOrLate(cart, events));
     await this.injector.get(UpdateFromCart).start(order, this.price, change);
   }
@@ -326,8 +339,8 @@ export class CartCheckout {
 
   /** Removes the lines, and waits until the back end has saved that. Rejects if the cart is empty then. */
   private async removeAndSave(lines: CartLine[], isForGood: boolean): Promise<void> {
-    // Subtracts the lines from the price. The new total of the cart may include products that another device has added,
-    // which the shopper hasn't seen.
+    // Subtracts the lines from the price, instead of using the cart's new total. That may include products that another
+    // device has added, and that the shopper hasn't seen.
     this.price -= lines.reduce((sum, { finalPriceWithTax }) => sum + finalPriceWithTax, 0);
     await waitUntilSaved(this.cart, this.events, this.cart.removeLines(lines, isForGood));
     if (!this.cart.total.lines) throw undefined;
@@ -368,16 +381,13 @@ export class CartCheckout {
     await this.edit.endEdit('tooLate');
   }
 
-  /**
-   * Ends the edit, with an alert, if the store has begun to pack the order. Does nothing as long as the order can be
-   * changed.
-   */
+  /** If this order is being edited but can no longer be changed, shows an alert with the reason and ends the edit. */
   async endEditIfTooLate(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
     if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;
     await this.design.alert({ ...reasonAgainstEdit(order), buttonText: 'Cancel update', clickOutsideToClose: false });
-    // Ends the edit however the alert was closed. The products would stay in the cart otherwise, and be ordered a
-    // second time.
+    // Ends the edit however the alert was closed. Otherwise, the order's products would stay in the cart, and could be
+    // ordered a second time.
     await this.edit.endEdit('tooLate');
   }
 }

@@ -61,11 +61,11 @@ const TOGETHER = 3;
 /** How many lines fill a phone's screen. */
 const SEEN = 5;
 /**
- * If no more than this is hidden below the screen, in pixels, the cart opens at its top. Scrolling down would hide the
- * top instead.
+ * The cart usually opens scrolled to its end. If no more than this is hidden below the screen, in pixels, it opens at
+ * its top, because scrolling would hide the top instead.
  */
 const BARELY = 48;
-/** After this time, in milliseconds, the height of the cart no longer changes by itself. */
+/** How long the cart is kept scrolled to its end while its height changes, in milliseconds. */
 const SETTLED_MS = 3000;
 const { COUPON, DELIVERY, MARKETING, SERVICE_FEE } = CART_LINE_TYPES;
 const SHOWN_ELSEWHERE: readonly number[] = [DELIVERY, MARKETING, SERVICE_FEE];
@@ -124,10 +124,10 @@ export class CartCtrl {
   /** The ids of the lines that are visible when the cart opens. They are drawn before all others. */
   protected readonly opening = new Set<CartLine['id']>();
 
-  /** Whether the map on which the shopper pins their address covers the cart. */
+  /** Whether the map for pinning an address has been opened. Hides the cart until the shopper leaves the checkout. */
   isHideCartPage = false;
   showCheckoutView = false;
-  /** Whether an order was updated just now. The screen confirms that. */
+  /** Whether an order was updated just now. The screen confirms that until the shopper leaves it. */
   updateOrder = false;
   updatedOrderId?: number;
   branchDeliveryTypeId?: DeliveryType;
@@ -190,7 +190,7 @@ export class CartCtrl {
     return !actualLines && !coupons;
   }
 
-  /** Whether the cart was empty when the screen opened. The screen suggests some products then. */
+  /** Whether the shopper's own cart was empty when the screen opened. The screen suggests some products then. */
   protected isNew = false;
   protected isCancellingEdit = false;
   private hasOpened = false;
@@ -199,7 +199,7 @@ export class CartCtrl {
     return !!Object.keys(this.cart.specialReminders.inCart ?? {}).length;
   }
 
-  /** The picture that invites shoppers who aren't members to join the retailer's club. */
+  /** The picture that invites the shopper to join the retailer's club, or to connect their club card. */
   protected get clubBanner(): string | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
@@ -210,7 +210,8 @@ export class CartCtrl {
   }
 
   /**
-   * The delivery fee, if the retailer shows it in the cart. A new fee has no valid id until the back end has priced it.
+   * The delivery fee, if the retailer shows it in the cart. Undefined while the line of the fee is a placeholder with a
+   * negative id, which the back end has yet to price.
    */
   protected get deliveryFee(): number | undefined {
     const isPriced = Object.values(this.cart.lines).some(({ type, id }) => type === DELIVERY && Number(id) > 0);
@@ -297,14 +298,14 @@ export class CartCtrl {
     document.getElementById('main')?.scrollTo(0, 0);
   }
 
-  /** Drops a slot that the shopper has only looked at, so that the order keeps its previous one. */
+  /** Drops a new slot that the shopper hasn't confirmed, or that is no longer available. */
   private dropTriedSlot(): void {
     quietly(this.slotChange.dropTriedSlot());
   }
 
   /**
-   * Reports the visit to analytics, but only once. If the page reloads during the checkout, the cart is open but not
-   * visible, which doesn't count.
+   * Reports the visit to analytics, but only once. If the page reloads during the checkout, the checkout hides the
+   * cart, which doesn't count as a visit.
    */
   private reportVisit(): void {
     if (this.isCounted || this.globals.current.name !== 'app.cart') return;
@@ -314,8 +315,8 @@ export class CartCtrl {
   }
 
   /**
-   * Scrolls to the end of the cart, where the lines are that were added last. A cart that was empty or holds an order
-   * being edited opens at its top.
+   * Scrolls to the end of the cart, where the newest lines usually are. A cart that was empty or holds an order being
+   * edited opens at its top.
    */
   private open(): void {
     const main = document.getElementById('main');

@@ -55,8 +55,8 @@ export class OrderInEdit {
   readonly cancelled = output();
 
   /**
-   * The time of the delivery. A delivery within some days has no fixed hours, so this gives the date from which the
-   * days count.
+   * The weekday and hours of the delivery. For a delivery within some days: the date from which the days count, and how
+   * many they are.
    */
   protected get deliveryTimeText(): string {
     const order = { ...this.order(), ...this.slot() };

@@ -45,7 +45,7 @@ export class CartPoints {
     return amount ? toPoints(amount, isCollecting ? collecting! : own!) : undefined;
   }
 
-  /** The retailer's club that gives points for every purchase. */
+  /** The retailer's club for collecting points. */
   private get collectingClub(): LoyaltyClubConfig | undefined {
     const { clientConfig, loyaltyClubIds } =
       this.loyalty.getLoyaltyDriver(LOYALTY_CLUB_DRIVERS.ACCUMULATED_POINTS) ?? {};

@@ -53,8 +53,8 @@ export class UpdateFromCart {
   private change?: SlotUpdate;
 
   /**
-   * Updates the order at the price that the shopper has seen in the cart. If there is something to pay or to divide
-   * between cards, opens the screens for that instead.
+   * Updates the order. If there is something to pay now, or if an EBT card pays a part of the order, opens a screen for
+   * that instead. `price` is what the shopper has seen in the cart.
    */
   async start(order: Order, price: number, change?: SlotUpdate): Promise<void> {
     this.change = change;
@@ -72,8 +72,8 @@ export class UpdateFromCart {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    // In the dialog for changing the slot, the shopper hasn't seen this price, so a change of it doesn't stop the
-    // update.
+    // In the dialog for changing the slot, the shopper hasn't seen this price. Without a price, `sendUpdate` accepts
+    // any total.
     const named = change ? undefined : price;
     if (!cvvUpdateConfirm || !isByCard) return this.sendUpdate(order, named);
     await closeUpdateDialog(this.events);
@@ -87,7 +87,7 @@ export class UpdateFromCart {
     await this.sendUpdate(order, confirmation.price, isProved ? confirmation : undefined, true);
   }
 
-  /** Returns the amount that has to be paid at once, or 0 if the retailer charges it later. */
+  /** Returns the amount that has to be paid before the update, or 0 if nothing is due yet. */
   private remainingCharge({ initialCheckoutCharge = 0 }: Order): number {
     const { paymentOnUpdateOrder, paymentOnUpdateOrderMinSum } = this.config.retailer!.settings;
     const difference = roundCurrency(roundCurrency(orderTotal(this.cart.total)) - initialCheckoutCharge);
@@ -123,15 +123,16 @@ export class UpdateFromCart {
         .get(StoredCards)
         .addCreditCard()
         .catch(reason => {
-          // Without a reason, the shopper has decided not to add a card. The dialog opens again.
+          // Without a reason, the shopper has only decided not to add a card. The loop asks them again to confirm one.
           if (reason) throw reason;
         });
     }
   }
 
   /**
-   * Sends the update. If a `card` is given, the shopper first approves the payment on the card's payment page. Without
-   * a `price`, a change of the total doesn't stop the update.
+   * Sends the update. `price` is the total that the shopper has seen. If the cart's total has changed since, nothing is
+   * sent. Without a `price`, any total is accepted. If a `card` is given, the shopper first approves the payment on the
+   * card's payment page.
    */
   private async sendUpdate(
     order: Order,
@@ -146,8 +147,8 @@ export class UpdateFromCart {
     if (card) {
       const { creditCard, cvv } = card;
       const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard?.id };
-      // The payment page gets a copy of the request, because the payment is added to `request` below. The page makes
-      // that payment itself.
+      // The payment page makes the payment itself. So it gets a copy of the request without the payment, which is added
+      // to `request` below.
       const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },

@@ -7,7 +7,7 @@ import { focusHeading } from '../../frame/widgets/focus-heading';
 import { isDelivery } from '../../orders/slot-text';
 import type { OrderSummary } from './order-summary';
 
-/** Confirms that an order was updated, and shows what it costs now. */
+/** Confirms that an order was updated. With a `summary`, also shows what the order costs now. */
 @Component({
   selector: 'qv-updated-order',
   imports: [AnchorUISref, FILTERS, QvIcon, UISref],

@@ -32,7 +32,7 @@ import { ShopperRecord } from '../submission/shopper-record';
 
 const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 
-/** Shows the result of a payment in an external wallet: the order, or a button that leads back to the payment. */
+/** Shows the result of a payment in an external wallet. If the payment failed, the shopper can often try again. */
 @Component({
   selector: 'external-checkout-finish',
   imports: [LoadFailed, Outcome, QvIcon, TranslatePipe],
@@ -63,10 +63,10 @@ export class ExternalCheckoutFinishCtrl {
   protected readonly thanksFor = thankYouText;
   private externalPaymentKey?: string;
   protected checkoutData?: ExternalCheckoutData;
-  /** The shopper's account. Undefined if the order was placed by somebody else. */
+  /** The shopper's account. Undefined if it couldn't be loaded, or if somebody else has placed the order. */
   protected user?: UserSettings;
   protected canResumeCheckout = false;
-  /** Whether the result is loaded. */
+  /** Whether loading has ended. There may still be no result. */
   protected initiated = false;
   /** Whether the result couldn't be loaded. */
   protected hasFailed = false;
@@ -84,7 +84,10 @@ export class ExternalCheckoutFinishCtrl {
     return this.checkoutData?.response?.orderId;
   }
 
-  /** Whether there is no result yet. The back end may be notified of a payment only after the shopper has come back. */
+  /**
+   * Whether the back end knows the payment, but not its result. It may be notified of the result only after the shopper
+   * has come back.
+   */
   protected get isOpen(): boolean {
     return !!this.checkoutData && !this.checkoutData.response;
   }
@@ -112,7 +115,7 @@ export class ExternalCheckoutFinishCtrl {
       this.state.go(PROCESS, { method: this.draft.method });
       this.deleteResult();
     } catch (failure) {
-      // Tells the shopper, who can try again, unless they have left this screen.
+      // The shopper can try again. If they have left this screen, they needn't know of the failure.
       if (!this.destroyRef.destroyed) void this.design.alert(outageText((failure as RequestError).statusCode));
     }
   });
@@ -147,7 +150,7 @@ export class ExternalCheckoutFinishCtrl {
     }
   }
 
-  /** Asks for the result again. If there is one now, shows it and returns true. */
+  /** Asks for the result again. If the payment has ended, loads the screen's data again and returns true. */
   private async showNewResult(): Promise<boolean> {
     const key = this.externalPaymentKey;
     const found = await this.staying(quietly(this.external.getCheckoutData(key)));
@@ -178,8 +181,8 @@ export class ExternalCheckoutFinishCtrl {
   }
 
   /**
-   * The back end has placed the order. Does the rest: drops what was entered in the checkout, notifies the app, stores
-   * the phone and address in the shopper's account, and starts a new cart.
+   * Call this if the back end has placed the order. Drops what was entered in the checkout, and notifies the app. If
+   * possible, stores the phone and address in the shopper's account. Starts a new cart if this one was ordered.
    */
   private async finishOrder(id: number): Promise<void> {
     forgetTypedComponents();
@@ -193,7 +196,8 @@ export class ExternalCheckoutFinishCtrl {
     this.events.emit('checkout', order);
     const { options } = this.checkoutData?.request ?? {};
     const ordered = options?.address;
-    // The back end leaves out an `externalPlaceId` that is null.
+    // The back end leaves out an `externalPlaceId` that is null. Without the null, the account would keep the place id
+    // of an earlier address.
     const address = ordered && { ...ordered, externalPlaceId: ordered.externalPlaceId ?? null };
     if (isKnown && options)
       void this.record.storeOrderDetails({ ...options, address }).then(() => this.users.refresh());

@@ -15,7 +15,7 @@ import type { OrderRequest } from '../submission/types';
 
 const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
 const LOOK_EVERY = 300_000;
-/** The id of the shopper who has begun the payment. */
+/** Storage key of the id of the shopper who has begun the payment. */
 const PAYER = 'zentaroExternalCheckoutUser';
 
 /** What the back end knows of a payment outside the app. */
@@ -23,13 +23,13 @@ export interface ExternalCheckoutData {
   request?: {
     options?: Partial<OrderRequest> & { branchId?: number; payment?: OrderPayment };
   };
-  /** Missing while the shopper may still pay. */
+  /** Missing until the payment has succeeded or failed. */
   response?: { orderId?: number; userId?: number; error?: { error?: string; code?: string } };
 }
 
 /**
  * Watches a payment in an external wallet. Only the back end is notified of the result, so the app stores the key of
- * the payment on the device, and asks for the result whenever the shopper comes back.
+ * the payment on the device. It asks for the result every few minutes, and whenever the shopper comes back.
  */
 @Injectable({ providedIn: 'root' })
 export class ExternalCheckout {
@@ -55,8 +55,8 @@ export class ExternalCheckout {
   }
 
   /**
-   * Whether the current shopper has begun the stored payment. If somebody else has, the payment waits for their next
-   * login.
+   * Whether the stored payment may belong to the current shopper. If another shopper has begun it, it waits for their
+   * next login.
    */
   private get isOwn(): boolean {
     const payer = onDevice.getItem(PAYER);
@@ -78,7 +78,7 @@ export class ExternalCheckout {
 
   /**
    * Loads what the back end knows of a payment. `checkoutData` is undefined if the back end doesn't know the key.
-   * Returns undefined if there is no key. The caller has to show a loading indicator.
+   * Returns undefined if there is no key. Shows neither a loading indicator nor an error.
    */
   async getCheckoutData(
     externalPaymentKey = this.getStorage(),
@@ -92,16 +92,13 @@ export class ExternalCheckout {
     return { externalPaymentKey, checkoutData };
   }
 
-  /**
-   * Deletes a payment on this device and at the back end, so that its result isn't shown any more. If the wallet is
-   * still open, the shopper can't pay there any more.
-   */
+  /** Deletes the data of a payment on this device and at the back end, so that its result isn't shown any more. */
   async deleteCheckoutData(key: string): Promise<void> {
     this.forgetStoredPayment(key);
     await quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
-  /** Deletes the stored payment of this shopper, because the order is placed or about to be paid in another way. */
+  /** Deletes this shopper's stored payment. Call this when an order is placed, or before the wallet opens again. */
   async deleteOwnPayment(): Promise<void> {
     const key = this.getStorage();
     if (key && this.isOwn) await this.deleteCheckoutData(key);
@@ -140,8 +137,8 @@ export class ExternalCheckout {
   async exitCheckoutProgress(key?: string): Promise<void> {
     if (key) this.forgetStoredPayment(key);
     const { currentScreen } = this;
-    // An open dialog would stop the navigation, so wait until it is closed. If the shopper opens another screen then,
-    // they stay there.
+    // An open dialog would stop the navigation, so wait until it is closed. If the shopper opens another screen
+    // meanwhile, they stay there.
     await this.design.waitUntilNoneBlocks();
     if (this.currentScreen !== currentScreen) return;
     this.draft.reset();

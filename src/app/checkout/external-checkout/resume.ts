@@ -16,8 +16,8 @@ type Options = NonNullable<NonNullable<ExternalCheckoutData['request']>['options
 const DAY = 86_400_000;
 
 /**
- * Returns the first day for which to request slots: the Sunday before the delivery, but not before today. A date in the
- * past is returned as it is.
+ * Returns the first day for which to request slots: the last Sunday up to the day of the delivery, but not before
+ * today. A day in the past is returned as it is.
  */
 export function firstSlotDay(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
   const today = now.setUTCHours(0, 0, 0, 0);
@@ -60,7 +60,7 @@ const TYPED: Partial<Record<PaymentMethodName, keyof PaymentDetails>> = {
 };
 
 function paymentOf({ payments = [], payment, invitePromotion }: Options): PaymentDetails {
-  // If there are several payments, the main one comes last, and is marked.
+  // Gift cards and vouchers, which pay a part of the order, come before the main payment.
   const main = payments.find(({ isMain }) => isMain) ?? payments[0] ?? payment;
   if (!main) return {};
   const { methodId, paymentsNumber, cvv, authNum, creditCardId, isLoyalty, billingAgreement, token } = main;

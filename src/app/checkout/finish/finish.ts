@@ -31,7 +31,7 @@ declare module '../../frame/events' {
       orderId: number;
       total: number;
       items: { productId?: number; quantity: number; unitPrice: number }[];
-      /** The campaign that led the shopper to the shop, or "internal". */
+      /** The source of the campaign that led the shopper to the shop (`utm_source`), or "internal". */
       sourceType: string;
       sourceValue?: string;
     };
@@ -63,7 +63,7 @@ export class CheckoutFinishCtrl implements OnInit {
   protected readonly thanksFor = thankYouText;
 
   protected readonly orderId = Number(this.params['order']);
-  /** The order as this device has sent it. Undefined if another device has placed it. */
+  /** The order as this device has sent it. Undefined if it isn't stored here, for example if another device sent it. */
   protected readonly latest = inject(LatestOrder).find(this.orderId);
   protected isDelivery = !!this.latest?.isDelivery;
   protected readonly isPickAndGo = !!this.latest?.barcode;
@@ -92,8 +92,8 @@ export class CheckoutFinishCtrl implements OnInit {
     else {
       try {
         const found = await order;
-        // If the response was lost, the app may find the order only days later. A delivered order needs no
-        // confirmation.
+        // If the response was lost, the app may find the order only days later. If it has been delivered or cancelled
+        // by then, it needs no confirmation.
         if (found.statusId === DELIVERED || found.statusId === CANCELLED) return void this.giveWay();
         this.showAndReportOrder(found);
       } catch (failure) {
@@ -126,7 +126,8 @@ export class CheckoutFinishCtrl implements OnInit {
     if (order.statusId === CANCELLED) return void this.giveWay();
     const isRegular = Number(order.deliveryTimeTypeId) === DELIVERY_TIMES_TYPES.REGULAR;
     const chosen = timesDetails?.deliveryTime?.newFrom;
-    // Only regular slots have a fixed start. Other deliveries count from the time of the order.
+    // Only a regular slot has a fixed start. For any other delivery, a different start doesn't mean that the order was
+    // moved.
     const isMoved = isRegular && !!chosen && Date.parse(chosen) !== Date.parse(order.shippingTimeFrom ?? chosen);
     if (!timesDetails || isMoved) {
       this.isDelivery = order.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;

@@ -48,7 +48,7 @@ export interface Recommendations {
 interface Section {
   type: number;
   title: string;
-  /** How many items are visible. */
+  /** The index of the first item that isn't shown yet. "Show more" increases it. */
   start: number;
   products?: Product[];
   specials?: Special[];
@@ -170,7 +170,10 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
   }
 }
 
-/** Returns the keys of the section's title: among the retailer's own texts, and among those of the app. */
+/**
+ * Returns two keys for the title of a section: `own` for the retailer's text, and `builtIn` for the app's text, which
+ * is used if the retailer has none.
+ */
 function titleKeys(type: number, areSpecials: boolean): [own: string, builtIn: string] {
   if (type === OFFERS) {
     return areSpecials ? ['titleSpecialsOffers', 'specials_offers'] : ['titleProductsOffers', 'products_offers'];

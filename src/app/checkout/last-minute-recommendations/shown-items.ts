@@ -7,8 +7,8 @@ const { TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_TYPES;
 type Items = NonNullable<NonNullable<Recommendations['data']>[number]>;
 
 /**
- * Returns the sections that aren't empty, in their order. Without a delivery, leaves out tips if the retailer has set
- * that.
+ * Returns the types and items of the active sections that aren't empty. For an order that isn't delivered, leaves out
+ * tips if the retailer has set that.
  */
 export function shownItems({ settings, data = {} }: Recommendations, deliveryType?: DeliveryType): [number, Items][] {
   const isDelivered = deliveryType === DELIVERY_TYPES.DELIVERY || deliveryType === DELIVERY_TYPES.EXPRESS_DELIVERY;

@@ -20,7 +20,10 @@ declare module '../../frame/events' {
   }
 }
 
-/** The map of the phone app, where the shopper pins an address. Passes it to the previous screen in the URL. */
+/**
+ * The map of the phone app, on which the shopper pins an address. Then the previous screen opens again, and gets the
+ * address as a parameter of its URL.
+ */
 @Component({
   selector: 'checkout-map',
   imports: [PinOnMap, TranslatePipe],
@@ -69,7 +72,6 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   private async handleCloseDialog(): Promise<void> {
     const address = this.addressDetails!;
     if (globalThis.nativeShell?.platform === 'ios') {
-      // On iOS, the last move of the map may not have been reported, so look the address up again.
       const query = { lat: address.lat, lng: address.lng, languageId: this.config.language.id };
       const [result] = (await this.addresses.geocodeByGgMapApi(query)).results;
       if (result) {

@@ -9,7 +9,7 @@ import { DEFAULT_AFTER_FIRST_ORDER, ReceiptTypeId, SUBSTITUTE_PREFERENCES, Subst
 import { OrderDraft } from '../order-draft';
 
 /**
- * Fills in the preferences that aren't set for this order yet, from the device's storage or the retailer's defaults.
+ * Fills in the preferences that aren't set for this order yet: those that are stored on the device, otherwise defaults.
  */
 export function fillInPreferences(): void {
   const [draft, substitutions] = [inject(OrderDraft), offeredSubstitutions(inject(ChosenArea))];
@@ -27,7 +27,8 @@ export function offeredSubstitutions(chosen: ChosenArea): SubstitutePreference[]
 }
 
 /**
- * Returns the preselected kind of receipt: the shopper's last choice if the retailer wants that, otherwise its default.
+ * Returns the preselected kind of receipt: the shopper's last choice if there is one and the retailer wants that,
+ * otherwise the retailer's default.
  */
 function preselectedReceiptOption({ retailer }: Config, { receiptTypeId }: UserSettings): ReceiptTypeId | undefined {
   const { receiptAfterFirstOrder, receiptDefault } = retailer!.settings;

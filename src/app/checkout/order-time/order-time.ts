@@ -22,7 +22,7 @@ export class OrderTime {
   protected readonly config = inject(Config);
   private readonly mode = inject(DeliveryMode);
   readonly times = input<TimesDetails | undefined>({});
-  /** The day and hours as text, for an order whose slot isn't known. */
+  /** The day and hours as text. Shown instead of the slot in `times`, which may be missing or out of date. */
   readonly when = input('');
   readonly isDelivery = input(false);
   readonly isPickAndGo = input(false);

@@ -5,7 +5,10 @@ import { TranslatePipe } from '../../../frame/filters/translate';
 import { TypedAs } from '../../../frame/widgets/typed-as';
 import { OrderPhone } from '../order-phone';
 
-/** The field for the order's mobile phone number. If the retailer has rules for such numbers, each part has a field. */
+/**
+ * The field for the order's mobile phone number. If the retailer has rules for such numbers, a new number is entered in
+ * several fields, one for each part.
+ */
 @Component({
   selector: 'mobile-input',
   imports: [FormsModule, PhoneCodes, TranslatePipe, TypedAs],
