@@ -68,7 +68,7 @@ import { LastOrder } from '../orders/last-order';
         text-align: center;
       }
 
-      /* If the shopper's name is unknown, the heading begins with a word in lower case. */
+      /* A heading that thanks the shopper begins in lower case if their name is unknown. */
       h1::first-letter {
         text-transform: uppercase;
       }

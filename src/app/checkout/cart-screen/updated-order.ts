@@ -48,7 +48,7 @@ import type { OrderSummary } from './order-summary';
       color: var(--success);
     }
 
-    /* The text begins in lower case, because it is also used within sentences. */
+    /* In some languages, the text begins in lower case, because it is also used within sentences. */
     h2::first-letter {
       text-transform: uppercase;
     }
