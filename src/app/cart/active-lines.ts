@@ -41,13 +41,16 @@ export interface ActiveLinesOptions {
 
 const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
 
-/** Finds out which lines can be added to the cart, and shows the shopper those whose products are no longer sold. */
+/** Finds out which lines of an order or a list can be added to the cart, and tells the shopper which can't. */
 @Injectable({ providedIn: 'root' })
 export class ActiveLines {
   private readonly mDesign = inject(MDesign);
   private readonly orders = inject(Orders);
 
-  /** Returns copies of the lines that can be added to the cart, and shows the others in an alert. */
+  /**
+   * Returns copies of the products and coupons that can be added to the cart, and shows unavailable ones in an alert.
+   * Ignores other lines, such as fees, unless `options` asks for them.
+   */
   getActiveLines(lines: SourceLine | SourceLine[], options?: ActiveLinesOptions): NewLine[] {
     return this.filterActiveAndAlert(lines, options).map(copyToNewLine);
   }
@@ -79,11 +82,10 @@ function isActive(line: SourceLine): boolean {
   return isPseudo || type !== PRODUCT || isSellable(line) || doNotRemoveTemporarilyMissingItems();
 }
 
-/** Creates a cart line from a line of an order or a list, with its comments and other wishes. */
+/** Creates a line for the cart from a line of an order or a list, with its comments and the chosen property. */
 export function copyToNewLine(line: SourceLine): NewLine {
   const { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue } = line;
-  // Leaves out what was stored on the product while it was shown: its cart lines, its replacements, and the list in
-  // which it was opened.
+  // Leaves out what the app has stored on the product for showing it, such as its cart lines and its replacements.
   const {
     singleLine: _single,
     caseLine: _case,

@@ -8,14 +8,15 @@ import { Destination } from '../frame/routing/destination';
 import { Cart } from './cart';
 import type { CartLine } from './types';
 
-/** Stored instead of the confirmed age while the age dialog is open. */
+/** Stored instead of the confirmed age when the age dialog opens, until the shopper answers it. */
 const ASKING = '0';
 
 const isAboveConfirmedAge = ({ product }: CartLine): boolean =>
   (product.branch?.ageRestriction ?? 0) > Number(onDevice.getItem(CONFIRMED_AGE_KEY));
 
 /**
- * Asks shoppers to confirm their age when they add an age-restricted product. If they don't, the product is removed.
+ * Asks shoppers to confirm their age, for example when they add an age-restricted product. If they say "no", the
+ * product is removed.
  */
 @Injectable({ providedIn: 'root' })
 export class AgeCheck {
@@ -28,17 +29,17 @@ export class AgeCheck {
   private questions: Promise<unknown> = Promise.resolve();
 
   /**
-   * Settles when the shopper has answered all age dialogs. Await this before opening another screen, because that
-   * closes the dialog, which counts as "no".
+   * Settles when all age dialogs have closed. Await this before opening another screen. Otherwise, that would close the
+   * dialog for a product that was just added, and the product would be removed.
    */
   get allAnswered(): Promise<unknown> {
     return this.questions;
   }
 
   /**
-   * Begins to check lines that are added. Assumes that the shopper has confirmed their age for products that are
-   * already in the cart, perhaps on another device. If the age dialog was open when the page was closed, opens it
-   * again.
+   * Begins to check lines that are added. If no confirmed age is stored on the device, assumes that the shopper has
+   * confirmed it for the products already in the cart, perhaps on another device. If the last age dialog wasn't
+   * answered, for example because the page was closed, asks again.
    */
   startChecking(): void {
     const lines = Object.values(this.cart.lines);
@@ -47,8 +48,8 @@ export class AgeCheck {
     if (confirmed === ASKING) this.askForAge(lines);
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Lines from the server's cart were added on another device. Only a shopper in the checkout has to confirm their
-      // age for them.
+      // Lines that aren't new mostly come from another device. The shopper has to confirm their age for them only
+      // before ordering.
       const isNew = isSecondTime === undefined;
       if (isNew || this.isInCheckout) this.askForAge(lines, isNew);
     });
@@ -71,7 +72,8 @@ export class AgeCheck {
 
   /**
    * Opens the dialog for each product in the cart that needs a higher age than the shopper has confirmed. Returns
-   * whether the cart may be ordered. It may not if the dialog couldn't be loaded.
+   * whether the cart may be ordered. It may not if a dialog has closed without an answer, for example because its code
+   * couldn't be loaded.
    */
   async confirmCart(): Promise<boolean> {
     this.askForAge(this.cart.getLines());
@@ -89,8 +91,8 @@ export class AgeCheck {
     const options = { clickOutsideToClose: isNew, escapeToClose: isNew };
     const answer = await quietly(this.design.dialog<unknown, boolean>({ load, inputs: { ageLimit }, ...options }));
     if (answer) return onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
-    // There is no answer if "back" has closed the dialog, or if its code couldn't be loaded. A line that isn't new
-    // stays, and the dialog opens again before the order.
+    // The dialog has closed without an answer, for example because its code couldn't be loaded. A product that was in
+    // the cart before stays there, and the dialog opens again before the order. A new product is removed below.
     if (answer === undefined && !isNew) return;
     this.cart.removeLine(line, true);
     if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);

@@ -13,7 +13,10 @@ import type { CartLine, RequestLines, ServerCartLine } from './types';
 
 const KEY = 'linesOverLimit';
 
-/** Lines that were removed from the shopper's own cart, because an area accepts only a limited number. */
+/**
+ * The product lines that were removed from the shopper's own cart, because a newly chosen area accepts fewer. They are
+ * stored on the device, and restored in a later area that accepts them.
+ */
 interface Cut {
   /** Not set if a guest's lines were removed. Those are restored even if the guest has logged in since. */
   userId?: number | null;
@@ -22,8 +25,8 @@ interface Cut {
 
 /**
  * Some areas accept only a limited number of product lines. If the cart has too many, marks the excess ones as removed.
- * Lines that were removed when the shopper switched to such an area are restored in the next area that accepts them,
- * unless the shopper has ordered without them.
+ * If it has too many because the shopper has chosen another area, also stores the removed lines, to restore them in a
+ * later area (see `Cut`).
  */
 @Injectable({ providedIn: 'root' })
 export class AreaLimit {
@@ -42,11 +45,12 @@ export class AreaLimit {
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.forgetAddedAgain(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forgetRemoved(line.id));
-    // After an order without the removed lines, they aren't restored, because the shopper knew that they were missing.
+    // Once the shopper has ordered without the stored lines, these aren't restored any more.
     for (const isOrdered of ['checkout', 'cart.ordered'] as const)
       this.events.on(isOrdered, () => this.forgetRemoved());
     this.events.on('logout', () => {
-      // Deletes lines that were removed while this shopper was still a guest. Otherwise, the next guest would get them.
+      // Deletes the stored lines if they are from the time when this shopper was still a guest. Otherwise, they would
+      // be restored for the next shopper on this device.
       if (!this.storedCut.userId) this.storeCut({});
     });
   }
@@ -66,14 +70,14 @@ export class AreaLimit {
     this.forgetAddedAgain(newest);
   }
 
-  /** Forgets removed lines that the shopper has added again on this device, because the new quantity counts. */
+  /** Deletes stored lines that the shopper has added again on this device, because the new quantity counts. */
   private forgetAddedAgain(lines: CartLine[]): void {
     for (const { id, quantity } of lines) if (quantity && this.storedCut.lines[id]) this.forgetRemoved(id);
   }
 
   /**
-   * Call this when the shopper has chosen another area. Restores removed lines if there is room. If there are too many
-   * lines, removes the excess ones, `extra` lines first.
+   * Call this when the shopper has chosen another area. Restores lines that an earlier area didn't accept, if there is
+   * room for them. If the cart has too many lines, marks the excess ones as removed, beginning with those in `extra`.
    */
   async applyToNewArea(extra?: CartLine[]): Promise<void> {
     const limit = await this.getLimit();
@@ -85,7 +89,7 @@ export class AreaLimit {
     void this.sync.save();
   }
 
-  /** Forgets the removed line with this key, so that it isn't restored. Without a key, forgets all removed lines. */
+  /** Deletes the stored line with this key, so that it isn't restored. Without a key, deletes all stored lines. */
   forgetRemoved(key?: string): void {
     this.storeIfOwnCart(
       Object.fromEntries(Object.entries(this.storedCut.lines).filter(([each]) => key && each !== key)),
@@ -93,8 +97,8 @@ export class AreaLimit {
   }
 
   /**
-   * Stores which removed lines may still be restored. Does nothing while an order is being edited, because they belong
-   * to the shopper's own cart.
+   * Stores these lines, to restore them later. Does nothing while an order is being edited, because the stored lines
+   * are from the shopper's own cart, not from the order.
    */
   private storeIfOwnCart(lines: Cut['lines']): void {
     if (this.isOwnCart) this.storeCut(lines);
@@ -109,8 +113,8 @@ export class AreaLimit {
   }
 
   /**
-   * Restores as many removed lines as the area accepts. If another device has added one of these products again, the
-   * line gets at least its old quantity.
+   * Restores as many stored lines as the area accepts. If another device has added one of these products again, the
+   * larger quantity counts.
    */
   private restoreRemoved(limit: number): void {
     // Express delivery accepts only some products, so nothing is restored there.
@@ -140,8 +144,8 @@ export class AreaLimit {
   }
 
   /**
-   * Whether this is the shopper's own cart, not one for an order being edited or for products that are packed in the
-   * store.
+   * Whether this is the shopper's own cart, and not one for an order being edited or for Pick & Go (shopping in the
+   * store).
    */
   private get isOwnCart(): boolean {
     return !this.server.editOrderId && isOwnCart(this.server.cartId);
@@ -151,7 +155,7 @@ export class AreaLimit {
     return this.held.latest?.userId;
   }
 
-  /** The removed lines that are stored on the device, unless they belong to another shopper. */
+  /** The lines that are stored on the device to be restored. Empty if they belong to another shopper. */
   private get storedCut(): Cut {
     const cut = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
     return [null, undefined, this.userId].includes(cut.userId) ? cut : { lines: {} };

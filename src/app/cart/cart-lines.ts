@@ -15,8 +15,8 @@ import { MultiPass, areTagTypesChanged, calculateTotals, emptyTotals } from './t
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
 /**
- * Returns what the cart has to know about the retailer, the shopper and the current screen. Call it again for each use,
- * because these values change.
+ * Returns what the cart has to know about the retailer, the shopper and the current screen. `CartLines.loadLocals`
+ * calls this before every request to the server's cart, because the values change.
  */
 export const GET_LOCALS = declareHook<() => Promise<CartLocals>>('getLocals of Cart');
 
@@ -25,7 +25,10 @@ export const MOST = 999_999;
 
 export interface PutOptions {
   soldBy?: SoldBy | null;
-  /** The quantity that the shopper added before a reload, if the cart doesn't show that line yet. */
+  /**
+   * How much of the product the shopper has already added, if the cart doesn't show that yet, for example after a
+   * reload. A new line begins with this quantity.
+   */
   before?: number;
 }
 
@@ -43,7 +46,7 @@ export class CartLines {
    */
   readonly byKey: Record<string, CartLine> = {};
   total: CartTotals = emptyTotals();
-  /** The discount of the shopper's multi-pass. */
+  /** A discount that is shown as employee savings. The server sends it with the cart. */
   multiPass: MultiPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
 
   /** The settings that `loadLocals()` returned last. */
@@ -75,7 +78,10 @@ export class CartLines {
     return this.all.filter(line => !line.removed);
   }
 
-  /** Returns the product's line that counts cases or single units, whichever the shopper has chosen on the tile. */
+  /**
+   * Returns the product's line. The cart can have two lines of a product, for cases and for single units. Returns the
+   * one that the shopper has chosen on the product's tile.
+   */
   getProductLine(product: Product): CartLine | undefined {
     return product.isCaseMode ? product.caseLine : product.singleLine;
   }
@@ -145,7 +151,7 @@ export class CartLines {
     if (lines.length) this.events.emit('cart.lines.quantityChanged', { lines });
   }
 
-  /** Deletes the lines, and sets their quantities to 0. */
+  /** Deletes lines from the cart, and sets the quantity of each deleted line object to 0. */
   emptyAndDelete(lines: CartLine[]): void {
     for (const line of lines) {
       resetLine(line);
@@ -154,7 +160,7 @@ export class CartLines {
     this.deleteKeepingQuantity(lines);
   }
 
-  /** Deletes the lines, but keeps their quantities. */
+  /** Deletes lines from the cart, but doesn't change the line objects, which keep their quantities. */
   deleteKeepingQuantity(lines: CartLine[]): void {
     for (const line of lines) delete this.byKey[keyByLine(line)];
     if (lines.length) this.events.emit('cart.lines.remove', { lines });
@@ -199,7 +205,10 @@ export class CartLines {
     return product;
   }
 
-  /** Calls `getProduct` for these products or the products of these lines, or for those of the whole cart. */
+  /**
+   * Links products to their lines in the cart (see `getProduct`). `items` are products or lines. Without `items`, does
+   * so for all products in the cart.
+   */
   getProducts(items: (Product | { product: Product })[] = this.getLines()): Product[] {
     return items.map(item => this.getProduct('product' in item ? item.product : item));
   }
@@ -294,7 +303,7 @@ export class CartLines {
     this.loadLocals().then(price, () => price());
   }
 
-  /** Like `price`, but at once, with cached settings. */
+  /** Like `price`, but for one line, and with the cached settings. */
   priceNow(line: CartLine): void {
     const { cachedLocals } = this;
     if (cachedLocals) this.price([line], cachedLocals);

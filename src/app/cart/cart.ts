@@ -70,7 +70,7 @@ export class Cart {
   readonly changedProducts = this.server.changedProducts;
   /** What won't be available at the chosen delivery time. Shown when the shopper updates an order. */
   irreSalesData: IrrelevantSalesResult | null = null;
-  /** Whether the coupon for an entered code is being looked up. */
+  /** Whether a coupon is being looked up and added, because the shopper has entered its code. */
   isAddingCoupon = false;
 
   constructor() {
@@ -111,7 +111,7 @@ export class Cart {
     return this.server.timeTravel;
   }
 
-  /** Whether the server's cart has been read. */
+  /** Whether the server's cart has been read. False again after a switch to another cart, until that has been read. */
   get isRead(): boolean {
     return this.sync.changes.isRead;
   }
@@ -161,7 +161,10 @@ export class Cart {
   readonly validateMinimumCost = (minimum: unknown, withoutPromotionProducts?: boolean) =>
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
-  /** Whether the lines here are kept separate from an order that another device edits in the server's cart. */
+  /**
+   * Whether the lines on this device replace the server's when the cart is read next, instead of being merged with
+   * them. If another device edits an order in the server's cart, this device then doesn't join the edit.
+   */
   get isKeptSeparate(): boolean {
     return this.sync.changes.isKeptSeparate;
   }
@@ -177,8 +180,8 @@ export class Cart {
   }
 
   /**
-   * Adds a line, or adds its quantity to the existing line of the same product. Returns undefined if the cart was
-   * emptied meanwhile.
+   * Adds a line, or adds its quantity to the existing line with the same key. Returns undefined if the cart was emptied
+   * meanwhile.
    */
   async addLine(line: NewLine, soldBy?: SoldBy | null, options: AddOptions = {}): Promise<CartLine | undefined> {
     const { source } = line;
@@ -232,7 +235,7 @@ export class Cart {
     if (line) void this.addLine(line);
   }
 
-  /** Adds the coupon for a code that the shopper has entered. Returns undefined if the code couldn't be checked. */
+  /** Adds the coupon for a code that the shopper has entered. Returns undefined if the code wasn't checked. */
   async addCoupon(typed = '', source = 'Coupon'): Promise<CouponAnswer | undefined> {
     const code = typed.trim();
     if (!code || this.isAddingCoupon) return undefined;
@@ -246,8 +249,8 @@ export class Cart {
   }
 
   /**
-   * Returns whether the cart costs more than the shopper's credit. If so, opens a dialog whose button leads to the
-   * screen `stateName`.
+   * Returns whether the cart costs more than the shopper's credit. If so, opens a dialog. Its button opens the screen
+   * `stateName`, if one is given.
    */
   async checkUserCreditLimited(withFees?: boolean, stateName?: string): Promise<boolean> {
     if (!this.user.isCreditCustomer) return false;
@@ -270,7 +273,7 @@ export class Cart {
 
   /**
    * Updates prices and totals while the shopper is still changing a quantity. Call `quantityChanged` afterwards. If the
-   * quantity `isTyped`, it replaces that of another device. Otherwise, the changes of both devices are added up.
+   * quantity `isTyped`, it replaces that of another device. Otherwise, the changes of both devices are merged.
    */
   previewQuantity(line: CartLine, isTyped?: boolean): void {
     if (this.lines[line.id] !== line) return;
@@ -309,8 +312,8 @@ export class Cart {
   }
 
   /**
-   * Like `removeLine`, but for several lines, and without reporting them to analytics. Resolves when the server has
-   * saved the change.
+   * Like `removeLine`, but for several lines, and without the event "cart.lines.remove.click". Resolves when the server
+   * has saved the change.
    */
   removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
     const marked = lines.filter(line => !isForGood && !line.removed);
@@ -330,18 +333,19 @@ export class Cart {
   }
 
   /**
-   * Call this when the shopper has chosen another area. If the area accepts fewer product lines, marks the excess ones
-   * as removed, `extraLines` first. Restores those that the previous area didn't accept, and saves the cart.
+   * Call this when the shopper has chosen another area. Restores product lines that an earlier area didn't accept. If
+   * the cart has too many for the new area, marks the excess ones as removed, beginning with `extraLines`. Saves the
+   * cart.
    */
   readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => {
-    // Adds the delivery fee, because the cart may have none after an order for pickup.
+    // The cart may have no delivery fee, for example because the shopper has left the checkout after choosing pickup.
     if (this.totalLinesWithoutCoupon()) this.fees.addDeliveryFeeIfMissing();
     return this.areaLimit.applyToNewArea(extraLines);
   };
 
   /**
-   * Reads the cart, then sends all its lines again, together with `options`. Until the response, the lines keep their
-   * promotions.
+   * Reads the cart, then sends all its lines again with `options`, for example because the shopper has chosen a payment
+   * method. The lines keep their promotions until the response, so that the price shown doesn't rise in the meantime.
    */
   async forceUpdate(options?: SendOptions): Promise<ServerCartAnswer> {
     // Sends the lines only if the cart could be read. Otherwise, they would undo the changes of other devices.
@@ -367,10 +371,7 @@ export class Cart {
     return ebtEligibleAmounts(order ? uniqueOrderLines(order) : Object.values(this.lines));
   }
 
-  /**
-   * Whether an EBT card may pay for any line. No screen uses this yet, because those for EBT cards recalculate the
-   * amounts whenever the cart is updated.
-   */
+  /** Whether an EBT card may pay for any line. No screen uses this yet. */
   checkEBTEligibleCartChange(): boolean {
     return this.getLines().some(isEbtEligible);
   }
@@ -421,7 +422,8 @@ export class Cart {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
       const comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
-      // If another device has ordered the cart meanwhile, the quantity that it didn't order is in a new line.
+      // If another device has ordered the cart meanwhile, a new line may have replaced this one, with the quantity that
+      // wasn't ordered. The comment then belongs to the new line.
       const { [keyByLine(line)]: here = line } = this.lines;
       this.commentsChanged(Object.assign(here, { comments }));
     } catch {

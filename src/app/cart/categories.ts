@@ -13,7 +13,7 @@ export interface Grouped {
   $key?: string;
 }
 
-/** Lines by the id of their main category. Those without one are under "coupon" or "unknown". */
+/** Lines by the id of their main category. Coupons are under "coupon", and lines without a category under "unknown". */
 export type CategoryGroups<L extends Grouped> = Record<string, L[]>;
 
 const { COUPON, DELIVERY } = CART_LINE_TYPES;

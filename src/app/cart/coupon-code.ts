@@ -52,7 +52,7 @@ export class CouponCode {
       await cart.addLine(line, null, { source });
       return 'added';
     } catch (failure) {
-      // A TypeError means that the login dialog, which a personal code may need, couldn't be loaded.
+      // A TypeError usually means that a part of the app's code couldn't be loaded.
       const isUnknown = isOutage(failure) || failure instanceof TypeError || !navigator.onLine;
       await design.alert(isUnknown ? outageText() : 'Invalid coupon code');
       return isUnknown ? undefined : 'refused';
@@ -62,8 +62,8 @@ export class CouponCode {
   }
 
   /**
-   * Asks a guest to log in, because a personal coupon belongs to a shopper. Returns whether they are logged in now. The
-   * login of a club member reloads the app, which then adds the coupon (see `addAwaitedCoupon`).
+   * Asks a guest to log in, because a personal coupon belongs to a shopper. Returns whether they are logged in now. If
+   * the login reloads the app, `addAwaitedCoupon` adds the coupon after the reload.
    */
   private async ensureLogin(code: string): Promise<boolean> {
     if (this.session.getUserLoginData()) return true;
@@ -92,8 +92,8 @@ export class CouponCode {
   private async assignToShopper(uniqueCode: string): Promise<Product | undefined> {
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };
-    // A refusal means that the back end doesn't know the code in this capitalization. `findAndAssignCoupon` then tries
-    // another one.
+    // If the back end refuses the code, returns undefined. `findAndAssignCoupon` then tries the code in another
+    // capitalization.
     const coupons = await this.api.request<Product[]>(request, { hideError: true }).catch(failure => {
       if (isOutage(failure)) throw failure;
     });

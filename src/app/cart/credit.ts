@@ -28,14 +28,14 @@ export class Credit {
   }
 
   /**
-   * Returns whether the cart costs more than the remaining credit. If so, opens a dialog whose button leads to the
-   * screen `stateName`.
+   * Returns whether the cart costs more than the remaining credit. If so, opens a dialog. Its button opens the screen
+   * `stateName`, if one is given.
    */
   async alertIfExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
     const compared = withFees ? orderTotal(total) : total.finalPriceForView;
-    // The dialog says how much to remove from the cart. Includes the delivery fee if the cart shows it, so that the
-    // shopper isn't refused again at the end of the checkout.
+    // The dialog compares this price with the credit, and says how much to remove from the cart. The price includes the
+    // delivery fee if the cart shows it. Otherwise, the cart could still cost too much at the end of the checkout.
     const cartTotal = withFees ? compared : Math.max(compared, priceWithFee(this.cart));
     await this.user.refresh();
     const { remaining: remainingCredit } = this;

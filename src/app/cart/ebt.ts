@@ -19,7 +19,10 @@ export type EbtAmounts = Record<
 
 export type EbtEligible = Record<'entireCart' | 'snap' | 'cash', EbtAmounts>;
 
-/** What remains to be paid for the order being edited, and by how much the amounts that the EBT card pays change. */
+/**
+ * How much remains to be paid for the order being edited. `ebt` says how much more the EBT card may pay than before the
+ * edit. These amounts are negative if it may pay less.
+ */
 export interface RemainingPayment {
   total: number;
   ebt: { snap: number; cash: number };

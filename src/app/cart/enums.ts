@@ -9,7 +9,8 @@ export const CART_LINE_TYPES = {
 export type CartLineType = (typeof CART_LINE_TYPES)[keyof typeof CART_LINE_TYPES];
 
 /**
- * The time for which specials are calculated. These are the values of the retailer's setting `specialsCalculationTime`.
+ * Which date decides whether a special is valid for an order: that of the delivery (`COLLECTION_TIME`) or that of the
+ * checkout (both others). These are the values of the retailer's setting `specialsCalculationTime`.
  */
 export const CHARGE_SPECIALS_CALCULATION_TIME = { COLLECTION_TIME: null, CHECKOUT_POS: '2', CHECKOUT_QV: '3' } as const;
 

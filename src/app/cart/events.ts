@@ -19,15 +19,19 @@ export interface QuantityRecord {
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * Lines were added to the cart. `isSecondTime` is undefined if they were just added on this device. It is true or
-     * false if they come from the server's cart, or if the app has put them back, for example after an edit.
+     * Lines were added to the cart. `isSecondTime` is undefined if they were just added on this device. It is true if
+     * the app adds lines that the shopper has chosen before, such as those of an order being edited. For lines from the
+     * server's cart, it is true if the request was sent because lines were added here, and otherwise false.
      */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** Lines were added on this device, by the shopper or by the app. */
     'cart.lines.add.click': { lines: CartLine[] };
     'cart.lines.added': QuantityRecord & { unitPrice: number; sourceType: 'internal'; sourceValue?: string };
     'cart.lines.removed': QuantityRecord;
-    /** The shopper has removed a line. It is either marked as removed or deleted. */
+    /**
+     * A line was removed, usually by the shopper. The cart either no longer contains it, or still shows it, marked as
+     * removed.
+     */
     'cart.lines.remove.click': { line: CartLine };
     /** Lines were deleted from the cart. */
     'cart.lines.remove': { lines: CartLine[] };
@@ -56,12 +60,13 @@ declare module '../frame/events' {
     'cart.totalCalculated': void;
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
     /**
-     * The server has saved all changes. The value has the keys of the lines that were sent since the previous event.
+     * The server's cart was read or updated, and no other request follows at once. The value has the keys of the lines
+     * that the server has saved since the previous event.
      */
     'cart.update.complete': Record<string, true>;
     /**
-     * Emitted after "cart.update.complete", but only if the shopper has changed something or is placing an order. The
-     * fees are corrected at this event.
+     * Emitted after "cart.update.complete" if a request had the option `isPress`, mostly because the shopper has
+     * changed something. The fees are corrected at this event.
      */
     'cart.checked': void;
     /** No code listens to this event yet. */

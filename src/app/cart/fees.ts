@@ -37,10 +37,9 @@ export interface Charge {
 type FeeLine = Pick<NewLine, 'type' | 'quantity' | 'product' | 'areaId'>;
 
 /**
- * Adds the delivery fee of the shopper's area with the first product. If the area changes, the back end updates this
- * fee. In the checkout and during the edit of an order, also corrects the delivery fee and the service fee after each
- * change by the shopper. At other times, a device corrects nothing, because the shopper's other devices use the same
- * cart, and may be preparing an order with other fees.
+ * Adds the delivery fee of the shopper's area when a product is added to a cart without a fee. In the checkout and
+ * during the edit of an order, also corrects the delivery fee and the service fee. Wrong fees stay at other times,
+ * because another device of the shopper may be in the checkout with the same cart, and need these fees.
  */
 @Injectable({ providedIn: 'root' })
 export class Fees {
@@ -56,8 +55,8 @@ export class Fees {
    */
   ofCheckout?: () => Charge | undefined;
   /**
-   * The fee products that were added last, and how often. If the back end still charges other fees after `MOST_TRIES`,
-   * these aren't added again.
+   * The fees that `correctFees` has last tried to set, and how often it has tried that in a row. After `MOST_TRIES`, it
+   * accepts the fees that the back end charges.
    */
   private last = { products: '', tries: 0 };
 
@@ -67,9 +66,7 @@ export class Fees {
     });
   }
 
-  /**
-   * Corrects the fees if they are wrong, and returns whether they were. The correction is sent like any other change.
-   */
+  /** Returns whether the fees in the cart are wrong. If so, also corrects them, unless that has failed too often. */
   correctFees(): boolean {
     const { currentFees, expectedFees } = this;
     if (!expectedFees) return false;
@@ -89,8 +86,8 @@ export class Fees {
   }
 
   /**
-   * Call this when a product is added. Adds the delivery fee if there is none yet. If the product wasn't added from a
-   * tile, does so only for retailers that show the fee in the cart.
+   * Call this when a product is added or the area changes. Adds the delivery fee if the cart has none. If no product
+   * was added from a tile, does so only for retailers that show the fee in the cart.
    */
   addDeliveryFeeIfMissing(isFromTile = false): void {
     if (!isFromTile && !this.isFeeShownInCart) return;
@@ -107,7 +104,10 @@ export class Fees {
     return deliveryTypeId && { quantity: 1, type: DELIVERY, product: { id: ANY_DELIVERY }, areaId, deliveryTypeId };
   }
 
-  /** The fees that the cart should have. Undefined as long as that isn't known. */
+  /**
+   * The fees that the cart should have. They are only known in the checkout and during the edit of an order. Otherwise,
+   * this is undefined.
+   */
   private get expectedFees(): NewLine[] | undefined {
     const { edit, held, ofCheckout } = this;
     const { changes, editOrderId } = this.server;

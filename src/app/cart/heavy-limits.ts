@@ -37,10 +37,10 @@ export class HeavyLimits {
   private readonly config = inject(Config);
   private limits: HeavyPackageLimit[] = [];
   /**
-   * The ids of the limited products, by tag: in `byProductId` each product's `productId`, in `byId` the retailer's own
-   * `id`.
+   * The limited products, by the id of their tag. Each product is listed by its `productId`, which all retailers share.
    */
   private byProductId: Record<string, Set<string>> = {};
+  /** Like `byProductId`, but with the `id` that a product has only at this retailer. */
   private byId: Record<string, Set<string>> = {};
 
   /** Loads the limits once the app has started and is idle. */
@@ -66,8 +66,8 @@ export class HeavyLimits {
   }
 
   /**
-   * Checks whether the planned cart exceeds a limit. Skips the check if a product without a limit is given, because
-   * that may be added to any cart.
+   * Checks whether the planned cart exceeds a limit. Skips the check if `productId` belongs to a product without a
+   * limit, because such a product may always be added.
    */
   checkLimits(planned: Planned, mode?: DeliveryModeToggle, productId?: number, key = ''): LimitResult {
     const none = { isLimitPassed: false, maxQuantity: null };
@@ -109,7 +109,7 @@ export class HeavyLimits {
   }
 }
 
-/** Returns the key of a line in a planned cart. */
+/** Returns the key that a line has in the cart, or will have once it is added. */
 export const plannedKey = ({ id, product, isCase, isPseudo }: NewLine): string =>
   id ?? lineKey(product.id, !!product.branch?.case?.price && (isCase || product.isCaseMode), isPseudo);
 

@@ -10,7 +10,7 @@ import { HeavyLimits, LimitResult, Planned, plannedKey } from './heavy-limits';
 import { isActiveProductLine, isExpressProduct, quantityInterval } from './line';
 import type { CartLine, HeavyPackageLimit, NewLine } from './types';
 
-/** Checks the limits for heavy packages in an order. Call this before anything is added to the cart. */
+/** Checks the retailer's limits for heavy packages. Code that adds something to the cart has to ask here first. */
 @Injectable({ providedIn: 'root' })
 export class HeavyPackages {
   private readonly config = inject(Config);
@@ -19,7 +19,7 @@ export class HeavyPackages {
   private readonly limits = inject(HeavyLimits);
   private readonly mDesign = inject(MDesign);
 
-  /** Returns whether adding the line would exceed a limit. If so, opens a dialog that says so. */
+  /** Returns whether the cart would exceed a limit with this line in this quantity. If so, opens a dialog. */
   checkHeavyLimitBeforeAddLine(line: NewLine): boolean {
     const { product } = line;
     const key = plannedKey(line);
@@ -53,7 +53,10 @@ export class HeavyPackages {
     return this.limits.checkLimits(planned, this.delivery.mode, productId, key);
   }
 
-  /** Returns the product lines that exceed a limit of this delivery mode on their own. */
+  /**
+   * Returns the lines that exceed a limit of this delivery mode on their own. Looks only at products that express
+   * delivery accepts, or in the other mode, only at products that it doesn't accept.
+   */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
     const lines = this.held.all.filter(line => isActiveProductLine(line) && isExpressProduct(line) === isExpressMode);

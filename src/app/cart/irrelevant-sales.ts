@@ -25,9 +25,9 @@ export interface IrrelevantSalesResult {
   expiredInfo: {
     outOfStock: CartLine[];
     sellDates: CartLine[];
-    /** Specials that will have ended at the delivery time. */
+    /** Specials that won't be valid any more. */
     special: (Special | CartLine)[];
-    /** Coupons that will have ended at the delivery time, as the back end returns them. */
+    /** Coupons that won't be valid any more, or the gifts that they have granted (see `requestCoupons`). */
     coupon: unknown[];
   };
   irrelevantSalesLines: CartLine[];
@@ -37,14 +37,14 @@ export interface IrrelevantSalesResult {
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** Whether promotions depend on the time at which the order is charged, instead of the delivery time. */
+/** Whether the time of the checkout decides which promotions are valid, and not the time of the delivery. */
 export function checkIsCalculateCheckoutTime(): boolean {
   const { CHECKOUT_POS, CHECKOUT_QV } = CHARGE_SPECIALS_CALCULATION_TIME;
   const time = display.retailer?.settings?.specialsCalculationTime;
   return time === CHECKOUT_POS || time === CHECKOUT_QV;
 }
 
-/** Returns the latest time of the delivery. Like the times of slots, it is the local time as if it were in UTC. */
+/** Returns the latest time of the delivery. Like the times of slots, it is the shop's local time, written as UTC. */
 export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
@@ -62,8 +62,8 @@ export class IrrelevantSales {
   private readonly events = inject(Events);
 
   /**
-   * Returns null if there is nothing to tell the shopper. May change the date for which the server prices the cart, and
-   * doesn't change it back.
+   * Returns what the shopper has to be told, or null if there is nothing. May change the date for which the server
+   * prices the cart, and doesn't change it back.
    */
   async repriceAndFindUnavailable(
     time: DeliveryTime,
@@ -106,9 +106,7 @@ export class IrrelevantSales {
     };
   }
 
-  /**
-   * Requests the specials of a placed order, for retailers whose promotions depend on the time at which it is charged.
-   */
+  /** Requests the specials that a placed order has on these products. Returns none if there is no placed order. */
   private async requestOrderSpecials(items: (CartLine | Special)[], orderId?: number): Promise<Special[]> {
     if (!items.length || !orderId) return [];
     const ids = items.flatMap(item => ('product' in item ? item.product.id : []));

@@ -5,7 +5,10 @@ import { hubUrl } from '../../frame/hub-service';
 import { QvIcon } from '../../frame/icons/icon';
 import { hubRetailer } from '../../frame/mobile-data';
 
-/** A band above the header of a shop that belongs to a hub, with a link back to the hub. */
+/**
+ * The band above the header of a shop that belongs to a hub, a portal for the shops of several retailers. On the home
+ * screen, it has a link back to the hub.
+ */
 @Component({
   selector: 'hub-band',
   imports: [QvIcon, TranslatePipe],
@@ -45,7 +48,7 @@ import { hubRetailer } from '../../frame/mobile-data';
 export class HubBand {
   protected readonly hubAddress = hubUrl;
   protected readonly hub = hubRetailer();
-  /** Adds the "#" if it is missing before six digits. */
+  /** The hub's colour for CSS. The settings may lack the "#" before the six digits. */
   protected readonly colour = this.hub?.siteColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
   protected readonly state = inject(StateService);
 }

@@ -1,7 +1,10 @@
 import type { UserSettings } from '../../account/types';
 import type { RetailerSettings } from '../../frame/config/types';
 
-/** Returns the shopper's membership in a club whose points are worth money, and the club's texts for the side menu. */
+/**
+ * Returns the shopper's membership in a club whose points are worth money, and what the side menu shows to the club's
+ * members. Returns undefined if the shopper isn't in such a club.
+ */
 export function cashbackClub({ loyaltyClubs = [] }: UserSettings, retailer: RetailerSettings | undefined) {
   const { loyaltyClubDriver: driver, loyaltyClubDrivers = [] } = retailer ?? {};
   const membership = loyaltyClubs.find(

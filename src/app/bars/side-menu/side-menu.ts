@@ -40,7 +40,10 @@ interface Entry {
   spoken?: string;
 }
 
-/** A menu that slides over the screen. It leads to the shopper's account, the shop's information and the settings. */
+/**
+ * A menu that slides over the screen. Its entries lead to the shopper's account, lists and orders, and to information
+ * about the shop.
+ */
 @Component({
   selector: 'side-menu',
   imports: [AnchorUISref, FILTERS, IconButton, QvIcon, UISref],
@@ -71,8 +74,8 @@ export class SideMenu implements AfterViewChecked {
   protected userPoints?: number;
   protected links = menuLinks(undefined, this.state);
   /**
-   * Whether to show the entries. They depend on the retailer and on the shopper's account. If they appeared earlier,
-   * they would move while the shopper taps them.
+   * Whether to show the entries. They depend on the retailer and on the shopper's account. If they appeared before both
+   * are loaded, they would move while the shopper taps them.
    */
   protected isSettled = false;
 
@@ -83,7 +86,7 @@ export class SideMenu implements AfterViewChecked {
       await Promise.race([this.loadShopper(), wait(LONGEST_MS)]);
       this.isSettled = true;
     });
-    // Closes the menu when a dialog opens, because it would cover the dialog.
+    // Closes the menu when a dialog opens, because the menu would cover the dialog.
     this.events.on('mDesign.shown', () => this.close());
     this.events.on('session.ended', () => (this.userPoints = undefined));
     this.events.on('login', () => this.loadShopper());
@@ -203,7 +206,8 @@ export class SideMenu implements AfterViewChecked {
   }
 
   protected setLanguage(language: Language): void {
-    // If the texts can't be loaded, the error handler shows the same alert as when code can't be loaded.
+    // The texts are part of the app's code. If they can't be loaded, the error handler shows an alert or reloads the
+    // page.
     this.config
       .setLanguage(language, true)
       .catch(error => this.errors.handleError(error))

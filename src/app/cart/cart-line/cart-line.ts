@@ -25,7 +25,7 @@ import type { CartLine, Gift } from '../types';
 /** The type of tags that say on which days a product is sold. */
 const SELL_DATES = 9;
 
-/** A product of the cart, with its price, its comment and its stepper. */
+/** A line of the cart that isn't a coupon: usually a product, with its price, its comment and its stepper. */
 @Component({
   selector: 'cart-line',
   imports: [FILTERS, IconButton, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, QvTooltip],
@@ -42,9 +42,7 @@ export class QvCartLine {
   readonly line = input.required<CartLine>();
   /** The position of the line in the list. */
   readonly index = input<number>();
-  /**
-   * Whether the line has no stepper and no comment, and doesn't open the product. Only its replacements can be opened.
-   */
+  /** Whether to leave out the stepper and the comment. A tap then doesn't open the product either. */
   readonly isReadOnly = input(false, { transform: booleanAttribute });
 
   protected get isFee(): boolean {

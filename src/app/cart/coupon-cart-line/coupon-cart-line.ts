@@ -48,7 +48,10 @@ export class CouponCartLine {
     return special ? specialAudience(special) : '';
   }
 
-  /** Returns what the shopper still has to add to use the coupon, or if that is nothing, an invitation to add more. */
+  /**
+   * Returns what the shopper still has to add to use the coupon. If there is no number to show, returns an invitation
+   * to add products.
+   */
   protected reminderText(reminder: SpecialReminder): string {
     return missingForCoupon(reminder, 'cart') || translate('Add Products');
   }

@@ -5,7 +5,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import type { Product } from '../../product/product';
 
-/** Says how many products with a certain tag an order may contain, and which ones count. */
+/** Says how many products with a certain tag an order may contain, and lists those that count. */
 @Component({
   selector: 'qv-limit-heavy-package',
   imports: [FILTERS, QvDialog, QvIcon],

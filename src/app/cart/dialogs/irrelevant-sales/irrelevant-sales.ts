@@ -12,7 +12,10 @@ import type { UserCoupon } from '../../../loyalty/types';
 import { QvCartLine } from '../../cart-line/cart-line';
 import type { CartLine } from '../../types';
 
-/** What in the cart won't be available or valid any more at a delivery time, and the price of the cart without that. */
+/**
+ * The products, specials and coupons that won't be available or valid any more at the delivery time, and the price of
+ * the cart without these products.
+ */
 export interface Unavailable {
   lines: CartLine[];
   specials?: Special[];
@@ -33,9 +36,9 @@ export interface Unavailable {
 export class IrrelevantSalesDialog {
   protected readonly dialog = inject(OpenDialog);
   protected readonly specialName = specialName;
-  /** May change while the dialog is open. */
+  /** The caller may change this object while the dialog is open. */
   readonly unavailable = input.required<Unavailable>();
-  /** Whether the shopper can choose another time instead. */
+  /** Whether to show the new price of the cart, and a button for choosing another time. */
   readonly displayChoosenDateButton = input(false);
 
   protected readonly stop = () => this.dialog.hide(false);
