@@ -36,11 +36,9 @@ export class HeavyLimits {
   private readonly api = inject(Api);
   private readonly config = inject(Config);
   private limits: HeavyPackageLimit[] = [];
-  /**
-   * The limited products, by the id of their tag. Each product is listed by its `productId`, which all retailers share.
-   */
+  /** The limited products, by the id of their tag. Each product is listed by its `productId`, the catalogue-wide id. */
   private byProductId: Record<string, Set<string>> = {};
-  /** Like `byProductId`, but with the `id` that a product has only at this retailer. */
+  /** Like `byProductId`, but each product is listed by its `id`, which is the retailer's own. */
   private byId: Record<string, Set<string>> = {};
 
   /** Loads the limits once the app has started and is idle. */

@@ -54,8 +54,8 @@ export class HeavyPackages {
   }
 
   /**
-   * Returns the lines that exceed a limit of this delivery mode on their own. Looks only at products that express
-   * delivery accepts, or in the other mode, only at products that it doesn't accept.
+   * Returns the lines that exceed a limit of this delivery mode on their own. For express delivery, checks only
+   * products that it accepts. For scheduled delivery, checks only the others.
    */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;
