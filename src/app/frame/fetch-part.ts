@@ -3,11 +3,11 @@ import { wait } from './wait';
 const LONGEST_MS = 16_000;
 
 /**
- * Loads code that works in the background. Retries until it succeeds, because no caller does so, and the shopper isn't
- * told that something is missing.
+ * Loads code that the shopper hasn't asked for, such as the one for push messages. Retries until it succeeds, because
+ * no caller handles a failure.
  *
- * The build also puts this around the imports of `@defer` blocks (`scripts/bundle.mjs`). Angular loads the code of such
- * a block only once, often long before it is needed, so a menu whose code failed to load would never open.
+ * The build also puts this around the imports of `@defer` blocks (`scripts/bundle.mjs`). Angular itself tries only once
+ * to load the code of such a block. If that failed, the side menu, for example, would never open.
  */
 export async function fetchPart<T>(load: () => Promise<T>): Promise<T> {
   for (let pause = 500; ; pause = Math.min(pause * 2, LONGEST_MS)) {

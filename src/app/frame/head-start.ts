@@ -2,7 +2,7 @@ import { idle } from './later';
 import { nextPaint } from './painted';
 import { wait } from './wait';
 
-/** `waitUntilShown` waits no longer than this for `shown`. */
+/** The longest time that `waitUntilShown` waits. */
 const AT_MOST_MS = 1000;
 
 /**

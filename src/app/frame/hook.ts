@@ -3,8 +3,8 @@ import { InjectionToken, Injector, Provider, inject, runInInjectionContext } fro
 type Fn = (...args: never[]) => unknown;
 
 /**
- * Declares a function that shared code calls, and that the app provides with `provideHook`. If it isn't provided, the
- * call throws an error.
+ * Declares a hook: a function that one part of the app calls, and another part provides with `provideHook`. If it isn't
+ * provided, the call throws an error.
  */
 export const declareHook = <F extends Fn>(name: string): InjectionToken<F> =>
   new InjectionToken<F>(name, {
@@ -15,7 +15,7 @@ export const declareHook = <F extends Fn>(name: string): InjectionToken<F> =>
       }) as unknown as F,
   });
 
-/** Provides the function for a hook. `fn` may call inject() before its first await. */
+/** Provides the function that `declareHook` has declared as `token`. `fn` may call inject() before its first await. */
 export const provideHook = <F extends Fn>(token: InjectionToken<F>, fn: NoInfer<F>): Provider => ({
   provide: token,
   useFactory:

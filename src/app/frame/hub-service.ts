@@ -13,7 +13,7 @@ export class HubService {
   private readonly api = inject(Api);
   private data?: Promise<HubRetailer>;
 
-  /** Returns the hub's data. Requests them only once, unless `force` is true. */
+  /** Returns the hub's data. They are cached, but `force` loads them again. */
   getData(id: number, force = false): Promise<HubRetailer> {
     if (force || !this.data) {
       this.data = this.api

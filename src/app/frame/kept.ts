@@ -8,7 +8,7 @@ export type Owner =
   | 'anybody'
   /** Shared by all shoppers of the device, until the storage is cleared. */
   | 'device'
-  /** Where the device shops. Shared by all shoppers, and stays when the storage is cleared after an expired login. */
+  /** For the current branch and area. Shared by all shoppers, and stays when an expired login clears the storage. */
   | 'place'
   /** Removed when the shopper logs out, when the login expires, and when another shopper logs in. */
   | 'shopper'
@@ -25,9 +25,9 @@ const ON_DEVICE = {
   zentaroLanguageId: ['anybody'],
   // How many logouts there have been on this device.
   logouts: ['anybody'],
-  // Contains the shopper's id, so that the changes don't go into another shopper's cart.
+  // A shopper's unsent changes to the cart. Contains the shopper's id, so they don't go into another shopper's cart.
   unsentOfReturning: ['anybody', 14 * DAY],
-  // Contain the shopper's id, so that they don't filter the shop for another shopper.
+  // A shopper's filters for the whole shop. Contains the shopper's id, so they don't apply to another shopper.
   'zentaro-permanentFilters': ['anybody'],
 
   approvedCookies: ['device'],
@@ -41,8 +41,8 @@ const ON_DEVICE = {
   zentaroDeviceShowPopUpWarning: ['device'],
   zentaroHomePageImageIndex: ['device'],
 
-  // An invitation is for registering. A shopper who is logged in has to log out before that, so a logout mustn't remove
-  // it.
+  // An invitation to register. An invited shopper who is still logged in has to log out first, so a logout mustn't
+  // remove the invitation.
   inviteId: ['device'],
   promotionId: ['device'],
 
@@ -53,12 +53,12 @@ const ON_DEVICE = {
   zentaroBranchId: ['place'],
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
-  // Data about the order that is being edited. They contain the area to which the shopper returns after the edit, and
-  // therefore stay as long as the current area.
+  // Data about the order that is being edited. They contain the area to which the shopper returns after the edit, so
+  // they have the same owner as the current area.
   zentaroOrderEdit: ['place'],
   zentaroZipCode: ['place'],
 
-  // Data of the cart. The cart's code checks which shopper may use them.
+  // Data of the cart. The cart's own code makes sure that another shopper doesn't get them.
   doneAdditions: ['device'],
   linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
@@ -107,7 +107,7 @@ const IN_TAB = {
   ownDrafts: ['returning'],
   unansweredConsent: ['returning'],
   untoldOrder: ['returning'],
-  // Code of the store's cart that the shopper has scanned. On the next day, somebody else may be using that cart.
+  // Code of the store's cart that the shopper has scanned. After some hours, somebody else may be using that cart.
   zentaroScannedCart: ['shopper', 3 * 60],
 
   awaitedCoupon: ['guest', 10],
@@ -177,7 +177,7 @@ export class Kept<Key extends string> {
   /** Removes all values of these owners. */
   removeOwnedBy(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
-    // Also removes the values that other retailers of the site have stored. Nothing would remove them later.
+    // Also removes the values of the site's other retailers. `removeItem` finds only those of the current retailer.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
       const isOthers = retailer && ![storedNameOf(key), expiryKeyOf(key)].includes(name);
@@ -186,7 +186,8 @@ export class Kept<Key extends string> {
   }
 
   /**
-   * Clears the storage, including the values of outside scripts. Only the keys of "anybody" and those in `others` stay.
+   * Clears the storage, including the values of outside scripts. Only the keys in `others` stay, and those with
+   * the owner "anybody".
    */
   clearExcept(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {

@@ -17,7 +17,7 @@ export const idle = (): Promise<unknown> =>
     'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: BUSY_MS }) : setTimeout(resolve),
   );
 
-/** Loads code that the shopper is waiting for, with up to three attempts. Stops retrying if the device is offline. */
+/** Loads code, with up to three attempts. Stops retrying if the device is offline. */
 export async function loadWithRetries<T>(load: () => Promise<T>): Promise<T> {
   for (const pause of PAUSES_MS) {
     try {
@@ -31,8 +31,8 @@ export async function loadWithRetries<T>(load: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Like `loadWithRetries`, but also tells the shopper if the code can't be loaded. For callers that ignore every
- * rejection, because closing a dialog causes one, too.
+ * Like `loadWithRetries`, but also tells the shopper if the code can't be loaded. Use it where rejections are ignored,
+ * for example because closing a dialog causes one, too.
  */
 export async function loadOrAlert<T>(injector: Injector, load: () => Promise<T>): Promise<T> {
   try {
@@ -44,19 +44,20 @@ export async function loadOrAlert<T>(injector: Injector, load: () => Promise<T>)
 }
 
 /**
- * Registers code that has to be available even without a network. `startPreloading` loads it while the browser is idle.
+ * Registers something to load in advance, such as the code of alerts, which has to be there even without a network.
+ * `startPreloading` calls `load` while the browser is idle.
  */
 export const preloadWhenIdle = (load: Loader): void => void loaders.push(load);
 
 /**
- * Loads the code that was registered with `preloadWhenIdle`. Then puts the files of the other screens into the
- * browser's cache, without running them. Call this outside Angular's zone, because it changes nothing on the screen.
+ * Loads what was registered with `preloadWhenIdle`. Then puts the files of the other screens into the browser's cache,
+ * without running them. Call this outside Angular's zone, because it changes nothing on the screen.
  */
 export async function startPreloading(): Promise<void> {
   for (let load = loaders.shift(); load; load = loaders.shift()) {
     await idle();
     await quietly(load());
   }
-  // The phone app needs no cache, because it contains all files.
+  // This worker fills the cache. The phone app doesn't need it, because it contains all files.
   if ('Worker' in window && !useHash) new Worker('later.js');
 }

@@ -10,7 +10,10 @@ interface Batch<T> {
   records: Promise<T[]>;
 }
 
-/** Loads records by id when they are needed, and caches them. Ids that are needed within 200 ms go into one request. */
+/**
+ * Loads records by id when they are needed, and caches them. Up to 100 ids that are needed within 200 ms go into one
+ * request.
+ */
 export class QvLocalCache<T extends { id: number }> {
   private readonly held = new Map<number, T | null | Promise<T | null>>();
   private batch?: Batch<T>;
@@ -24,7 +27,7 @@ export class QvLocalCache<T extends { id: number }> {
     return this.held.get(id)!;
   }
 
-  /** Returns the record if it is cached. Otherwise, starts loading it, so that a template finds it at a later check. */
+  /** Returns the record if it is cached. Otherwise, starts loading it, so that a template can show it later. */
   getOrStartLoading(id: number): T | undefined {
     const record = this.held.get(id);
     if (record === undefined) void this.getLocalData(id);

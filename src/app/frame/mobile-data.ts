@@ -24,15 +24,15 @@ export interface MobileData {
     languages?: number[];
     names?: Record<number, string>;
   };
-  /** Set only in builds that run inside the native shell. */
+  /** Id of the phone app. Other builds have none. */
   appId?: string;
   appsFlyerId?: string;
-  /** Whether the shop sells for several retailers. */
+  /** `is` says whether the shop sells for several retailers. */
   multiRetailers: { is: boolean; retailers?: RetailerSettings[]; hasCookie?: boolean };
   apiUrl?: string;
-  /** Whether the shop has the older bottom bar: home, shop, scanner, and specials or lists. */
+  /** Whether the bottom bar has four buttons by default: home, shop, scanner, and specials or lists. */
   hasFourItemFooter?: boolean;
-  /** Id of the area whose delivery fee is added to the cart before the shopper has chosen an area. */
+  /** Id of the area whose delivery fee is added to the cart while no area is set, not even a default one. */
   deliveryLineFallbackAreaId?: number;
   /** The retailer's settings, if the page contains them. Otherwise they are requested from the back end. */
   retailer?: RetailerSettings;
@@ -59,13 +59,13 @@ export type EarlyAnswer = Pick<Response, 'status' | 'statusText' | 'headers'> & 
 export interface StartPage {
   mobileData: MobileData;
   build: { release: string; git_commit: string };
-  /** Version of the web build. The native shell has none. */
+  /** Version of the build, by which an open page notices a newer release. Builds of the phone app have none. */
   version?: string;
   /** Host name under which the phone app's shell serves the page from the phone itself. */
   shellHost?: string;
   /** Origin of the pictures that all retailers share, if they aren't on the shop's own server. */
   contentHost?: string;
-  /** URL of the service that shows documents such as PDFs in a browser. */
+  /** URL of the service that shows documents such as PDFs as web pages. */
   documentViewer?: string;
   /** URL of the video service, which plays a video at "/embed/" followed by the video's id. */
   videoHost?: string;
@@ -84,18 +84,27 @@ export interface StartPage {
    * For push messages in a browser: the URLs of the library's scripts, its keys, and the service worker on this server.
    */
   push?: { scripts: string[]; apiKey: string; senderId: string; serviceWorker: string };
-  /** URL of the script that records what shoppers do in the phone app. The id of the site is appended to it. */
+  /** URL of the script that records what shoppers do in the phone app, without its end: the site's id and ".js". */
   screenRecorder?: string;
   /** URL of the tag manager's script, which is loaded with the id of the retailer's container. */
   tagManager?: string;
   /** URL of the script for the widget that learns what shoppers like. */
   personalisation?: string;
-  /** The shop's brand and accounts, which an outside analytics tool reads from the page's `digitalData`. */
+  /**
+   * The shop's brand, and the ids of its accounts with an outside analytics tool. The app writes them into the page's
+   * `digitalData`, where the tool reads them.
+   */
   pageViews?: { brand: string; accounts: string[] };
   frontendData?: { hubRetailer?: HubRetailer };
-  /** The code files to preload if a link opens one of these screens or dialogs, by names such as "cart-screen". */
+  /**
+   * The files with the code of some screens and dialogs, by names such as "cart-screen". If the page's URL leads to one
+   * of them, `first-requests.ts` preloads its files.
+   */
   linked?: Record<string, string[]>;
-  /** Responses to requests that the page sent before the app ran. A key is the request's URL, followed by its login. */
+  /**
+   * Responses to requests that the page sent before the app ran. A key is the request's URL, followed by the
+   * `Authorization` header if the shopper is logged in.
+   */
   early?: Record<string, Promise<EarlyAnswer | undefined>>;
 }
 

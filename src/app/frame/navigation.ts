@@ -41,7 +41,7 @@ export class Navigation {
    * At the start, these are the settings of the last visit, so that the bars don't change while the shop is loading.
    */
   mobileNavbarConfig = tryParseJson<NavbarSettings>(onDevice.getItem(MOBILE_NAVBAR_STORAGE_KEY), {});
-  /** The number of the shopper's personal coupons. Undefined until they have been counted. */
+  /** The number of the shopper's personal coupons. Undefined if it isn't known. */
   numberOfCoupons?: number;
   sideNavIsOpen = false;
 

@@ -18,12 +18,12 @@ export class Notifications {
   private readonly availability = inject(DialogAvailability);
   private readonly injector = inject(Injector);
 
-  /** The device's push token and its service. Empty until the shopper has allowed push messages. */
+  /** The device's push token and its service. Empty until the push service has returned the token. */
   data: { token?: string; service?: 'FCM' | 'APN' } = {};
 
   /**
-   * Asks the shopper for permission, and sends the push token to the back end. Does nothing in a hub's shop, because
-   * the hub sends the messages itself.
+   * Asks the shopper for permission, and sends the push token to the back end. Does nothing if the shop belongs to a
+   * hub (a portal for the shops of several retailers), because the hub sends the messages itself.
    */
   async register(): Promise<void> {
     if (hubRetailer()?.id || !(globalThis.nativeShell ?? qv.push)) return;

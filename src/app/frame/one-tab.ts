@@ -1,8 +1,8 @@
 const PATIENCE_MS = 10_000;
 
 /**
- * Runs `work` when no other work with the same name is in progress, in this tab or another one. Waits for that ten
- * seconds at most. Browsers without the Web Locks API don't wait.
+ * Runs `work` when no other work with the same name is in progress, in this tab or another one. After waiting for ten
+ * seconds, runs it all the same. Browsers without the Web Locks API don't wait.
  */
 export async function runExclusively<T>(name: string, work: () => Promise<T>): Promise<T> {
   const { locks } = navigator as Partial<Navigator>;
@@ -17,10 +17,10 @@ export async function runExclusively<T>(name: string, work: () => Promise<T>): P
   return work().finally(release);
 }
 
-/** Names of the work in progress, for browsers without the Web Locks API. */
+/** Names of the work in progress in this tab. Browsers without the Web Locks API can't look at the other tabs. */
 const underway = new Set<string>();
 
-/** Whether work with this name is in progress, in this tab or another one. Asking doesn't block such work. */
+/** Whether work with this name is in progress, in this tab or another one. */
 export async function isUnderway(name: string): Promise<boolean> {
   const { locks } = navigator as Partial<Navigator>;
   if (!locks) return underway.has(name);

@@ -1,10 +1,10 @@
 /**
- * Errors that mean a fault in the code: those that the browser throws, and Angular's, whose messages begin with "NG0".
+ * Errors that usually mean a fault in the code: these types, and Angular's errors, whose messages begin with "NG0".
  */
 const FAULTS = [TypeError, ReferenceError, RangeError, SyntaxError];
 const OF_ANGULAR = /^NG0\d/;
 
-/** Logs a failure if it is a fault in the code. Ignores other failures, such as those of requests. */
+/** Logs a failure if it looks like a fault in the code. Ignores other failures, such as those of requests. */
 export function logFault(failure: unknown): undefined {
   const isFault = FAULTS.some(kind => failure instanceof kind);
   if (isFault || OF_ANGULAR.test((failure as Error | undefined)?.message ?? '')) console.error(failure);

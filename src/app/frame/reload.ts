@@ -8,13 +8,13 @@ import { Destination } from './routing/destination';
 import { belongsToOneShopper } from './routing/page-access';
 import { withoutLogin } from './routing/root-params';
 
-/** Storage key of an external payment whose result hasn't been read yet. */
+/** Storage key of a payment in an external wallet whose result the shopper hasn't seen yet. */
 export const PENDING_PAYMENT = 'zentaroExternalCheckoutData';
-/** Storage key of orders for which it isn't known yet whether they were placed. */
+/** Storage key of attempts to order whose result isn't known yet, or whose payments may still have to be cancelled. */
 export const PENDING_ORDER = 'unansweredOrder';
-/** Storage key of the language that the shopper has chosen. */
+/** Storage key of the id of the current language. */
 export const CHOSEN_LANGUAGE = 'zentaroLanguageId';
-/** Storage key, in `inTab`, of a placed order for which the confirmation screen hasn't opened yet. */
+/** Storage key, in `inTab`, of a placed or changed order whose confirmation the shopper hasn't seen yet. */
 export const UNTOLD_ORDER = 'untoldOrder';
 
 /** Reloads the page, at the current URL or another one. Can also clear the device's storage. */
@@ -71,15 +71,17 @@ export class Reload {
     this.reloadAt(withoutLogin(this.destination.urlAfterReload));
   }
 
-  /** Clears `localStorage`, including the login. The keys of "anybody" and those in `others` stay. */
+  /**
+   * Clears `localStorage`, including the login. Only the keys in `others` stay, and those that `kept.ts` never clears,
+   * such as a payment in progress.
+   */
   clearLocalStorage(others?: readonly DeviceKey[]): void {
     onDevice.clearExcept(others);
   }
 
   /**
-   * Clears `localStorage` after the login has expired, and reloads the page at the home screen, or at the result of a
-   * payment if that is open. The place where the device shops stays, and so does what the same shopper needs after the
-   * next login.
+   * Clears `localStorage` after the login has expired, except for the branch, the area and what is kept for the same
+   * shopper's next login. Then reloads the page at the home screen, or at the result of a payment if that is open.
    */
   clearAllStorage(): void {
     this.clearLocalStorage(onDevice.keysOf('place', 'returning'));

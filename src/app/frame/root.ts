@@ -3,13 +3,13 @@ import { Injectable } from '@angular/core';
 /** State that the screens share with the header, the bottom bar and other parts around them. */
 @Injectable({ providedIn: 'root' })
 export class Root {
-  /** The heading in the header. It is cleared whenever another screen opens, and then set by that screen. */
+  /** The screen's heading. It is cleared whenever another screen opens, and that screen may then set its own. */
   title = '';
   /** Whether the suggestions of the search field cover the screen. */
   isSearchAutocompleteShown = false;
   /** Whether the screen is scrolled to its top. */
   isAtTop = true;
-  /** Whether the header and the bottom bar are visible. */
+  /** Screens set these to false to hide the header or the bottom bar. */
   header = true;
   footer = true;
   /** Returns whether the screen has its own "back" button. The header then has none. */
@@ -21,8 +21,8 @@ export class Root {
   /** Whether the dialogs that may open at the start of the app are done. */
   initDialogClosed = false;
   /**
-   * Lets a screen handle "back" itself. If this is a function, it is called on each "back", and returns false to let
-   * the app go back as usual. If it is true, the app ignores "back".
+   * Lets a screen handle "back" itself. If this is a function, it is called when "back" would leave the screen, and
+   * returns false to let that happen. If it is true, the app ignores "back".
    */
   preventHistoryBack: boolean | (() => unknown) = false;
   /** CSS classes of the page's body. */

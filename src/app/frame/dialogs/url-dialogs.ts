@@ -13,7 +13,7 @@ import { wait } from '../wait';
 
 declare module '../events' {
   interface AppEvents {
-    /** A dialog in the URL has opened, changed its parameter or closed. */
+    /** The URL has opened a dialog, or has given the open one another parameter. */
     'dialogUrlManager.routeChanged': { oldParam?: UrlParam; newParam?: UrlParam; dialogPromise?: Promise<unknown> };
   }
 }
@@ -39,11 +39,11 @@ export interface UrlDialog<T> {
    * parameter's text.
    */
   paramResolve?: (param: UrlParam & { savedParamData: unknown }) => T | Promise<T>;
-  /** Has to call `showUrlDialog()` at once, without an `await` before it, and to return its promise. */
+  /** Opens the dialog, and returns its result. Has to call `showUrlDialog()` before the first `await`. */
   show: (dialog: UrlParam & { value: T; params: Record<string, string> }) => Promise<unknown>;
-  /** Whether "back" skips the dialog, because it is only a question or a message on the way to another screen. */
+  /** Whether "back" skips the dialog after the shopper has closed it or gone to another screen. */
   isAskedOnce?: boolean;
-  /** Whether the dialog is drawn before the screen behind it, if a link opens the app with this dialog. */
+  /** Whether the dialog is drawn before the screen behind it, if its parameter is in the URL when the app starts. */
   comesFirst?: boolean;
   /** The event that is emitted with the new value if the parameter changes while the dialog is open. */
   paramChangedEventName?: { [K in keyof AppEvents]: T extends AppEvents[K] ? K : never }[keyof AppEvents];
@@ -52,8 +52,8 @@ export interface UrlDialog<T> {
 const URL_DIALOG = new InjectionToken<UrlDialog<unknown>[]>('URL_DIALOG');
 
 /**
- * Registers a dialog that is opened by the URL, for the `setup` of a folder. If a URL contains several of these
- * dialogs, only the one that was registered last opens.
+ * Returns the provider of a dialog that opens when the URL contains its parameter. Each folder lists its dialogs in its
+ * `setup.ts`. If a URL contains several of them, only the last registered one opens that `canShow` allows.
  */
 export const provideUrlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
   provide: URL_DIALOG,
@@ -62,8 +62,8 @@ export const provideUrlDialog = <T = string>(dialog: UrlDialog<T>): Provider => 
 });
 
 /**
- * Opens a dialog for `UrlDialog.show`. It opens above other dialogs, and allows another screen to open, because it is
- * closed when the URL changes.
+ * Opens the dialog in `UrlDialog.show`, above other dialogs. It doesn't keep other screens from opening, because it
+ * closes when its parameter is no longer in the URL.
  */
 export const showUrlDialog = <C>(options: DialogOptions<C>): Promise<unknown> =>
   inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, comesAgain: true, ...options });
@@ -75,15 +75,15 @@ interface Match {
 }
 
 interface Open extends Match {
-  /** Whether `setDialogParams` has opened the dialog, and not a link or a reload. */
+  /** Whether `setDialogParams` has opened the dialog or changed its parameter. */
   isPressed?: boolean;
-  /** The result of the dialog. Undefined if the dialog is removed from the URL before it opens. */
+  /** Settles with the dialog's result, or with undefined if the dialog is removed from the URL before it opens. */
   result: Deferred<unknown>;
-  /** The dialog itself, once it has its value and has been opened. */
+  /** The dialog that `UrlDialog.show` has opened. Its component may still be loading. */
   shown?: OpenDialog | null;
-  /** The value for `OpenDialog.kept`, if "back" has opened the dialog again. */
+  /** The values for `OpenDialog.kept`, if the shopper has returned to the dialog with "back" or "forward". */
   kept?: OpenDialog['kept'];
-  /** The data from `saveData`, for `paramResolve`. */
+  /** What is already known of the dialog's content, such as the tapped product (see `saveData`). */
   data?: unknown;
 }
 
@@ -117,15 +117,20 @@ export class QvDialogUrlManager {
   /** The dialog that the URL contains. */
   private open?: Open;
   private goingBack?: Promise<void>;
-  /** While this is set, a dialog with `comesFirst` is being drawn, and the first screen has to wait. */
+  /**
+   * Set while a dialog that `comesFirst` is being drawn at the start of the app. The screen behind it is drawn after
+   * that.
+   */
   headStart?: Promise<unknown>;
 
   constructor() {
     const { stateService, transitionService } = this.router;
-    // Links on the screen lead to other screens without the open dialog, unless they contain its parameters themselves.
+    // Keeps the parameters of the open dialog out of the links on the screen. Otherwise, a link that the shopper opens
+    // in a new tab would open the dialog there, too.
     const href = stateService.href.bind(stateService);
     stateService.href = (to, params, options) => href(to, { ...this.dialogParamsAsNull(), ...params }, options);
-    // Sets `headStart` before the first screen is drawn. Otherwise, that screen would be removed and created again.
+    // Sets `headStart` if needed. The first screen is hidden while it is set. If this came after that screen was drawn,
+    // the screen would be removed, and then created again.
     transitionService.onBefore({}, transition => this.delayFirstScreen(transition), { priority: 20, invokeLimit: 1 });
     transitionService.onBefore({}, transition => this.removeFromNextUrl(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeOrRefuse(transition), { priority: -20 });
@@ -140,11 +145,12 @@ export class QvDialogUrlManager {
   /** Opens a dialog by adding these parameters to the URL. Returns the result of the dialog. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.destination.nextArrival();
-    // If the shopper taps something else before a dialog is visible, they no longer want that dialog, and "back" skips
-    // it. This doesn't apply to a dialog from a link, because the app may ask for a login before it opens.
+    // If the shopper has just opened another dialog, and it isn't visible yet, they no longer want it. The new dialog
+    // replaces it in the history. A dialog from a link isn't replaced: the app may ask for a login before it opens, and
+    // then goes back to it.
     const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
-    // While another screen is loading, `rejectLateUrlChange` would cancel a change with "replace", because it looks as
-    // if the previous screen updated its own URL.
+    // While another screen is loading, the new dialog replaces nothing, because `rejectLateUrlChange` cancels every
+    // replacement then.
     const location = isGivenUp && !this.router.globals.transition ? 'replace' : true;
     await this.router.stateService.go('.', { ...this.dialogParamsAsNull(), ...params }, { location });
     const { open } = this;
@@ -234,8 +240,8 @@ export class QvDialogUrlManager {
     const { shown, result } = open;
     const isSameDialog = next?.dialog === open.dialog;
     if (isSameDialog && isSameParam(next.param, open.param)) return;
-    // While the code of the dialog is still loading, the dialog can't receive another value, so it has to be opened
-    // again.
+    // If only the value changes, the dialog stays open. But while its code is still loading, it can't receive the new
+    // value, so it has to be opened again.
     const stays = isSameDialog && (!shown || !!shown.shown);
     const isClosedHere = !shown || !!shown.settle || !!this.goingBack;
     const covering = isClosedHere ? [] : design.dialogsOpenBefore(transition, shown);
@@ -248,7 +254,7 @@ export class QvDialogUrlManager {
     if (!shown) return result.resolve(undefined);
     for (const dialog of covering.reverse()) dialog.cancel();
     shown.hide();
-    // If the code of the dialog is still loading, the dialog won't appear at all.
+    // Waits until the dialog has closed. If its code is still loading, it won't appear at all.
     if (shown.shown) await quietly(result.promise);
   }
 
@@ -259,8 +265,8 @@ export class QvDialogUrlManager {
     const { dialog, param: oldParam } = this.open ?? {};
     const isStep = !isByHistory(transition) && transition.options().location !== 'replace';
     if (!next) this.address.updateEntry({ dialogPosition: undefined });
-    // Notes where the dialog was opened, so that `backClose` can go back to before that. Not if the app was opened with
-    // this dialog, because going back would leave the shop.
+    // Stores at which history entry the dialog was opened, so that `backClose` can return to the entry before. If the
+    // app was opened with this dialog, stores nothing, because going back would leave the shop.
     else if (next.dialog !== dialog && isStep)
       this.address.updateEntry({ dialogPosition: this.address.entry.position });
     if (next) this.update(next, isByHistory(transition) ? this.places.get(this.address.entry.position) : undefined);
@@ -287,7 +293,7 @@ export class QvDialogUrlManager {
     void this.showOrUpdate(open);
   }
 
-  /** Opens the dialog with the parameter's value. If it is open already, emits the event with the new value instead. */
+  /** Opens the dialog with the parameter's value. If it is open already, emits its `paramChangedEventName` instead. */
   private async showOrUpdate(open: Open): Promise<void> {
     const { dialog, param, params, result, data: savedParamData } = open;
     try {

@@ -19,7 +19,7 @@ function currencyStep(): typeof step {
 
 /**
  * Rounds an amount to the smallest step between the retailer's prices, up, down or to the nearest one, as the retailer
- * has set. Returns anything but a number unchanged.
+ * has set. Numbers may also be given as text. Returns null, undefined and texts such as "abc" unchanged.
  */
 export function roundCurrency(value: number): number;
 export function roundCurrency<T>(value: T): T | number;
@@ -32,7 +32,7 @@ export function roundCurrency(value: unknown): unknown {
   return (round(Math.round(number * SCALE) / scaled) * scaled) / SCALE;
 }
 
-/** Formats a price, such as "$12.50" or "12,50€". Returns an empty text for anything but a number. */
+/** Formats a price, such as "$12.50" or "12,50€". Returns an empty text for null and undefined. */
 export function currency(amount: number | string | null | undefined, separator = '', decimals = 0): string {
   const rounded = amount == null ? NaN : Number(roundCurrency(amount));
   if (Number.isNaN(rounded)) return '';

@@ -17,7 +17,7 @@ const STYLES = {
   date: getDateFormat,
   time: getTimeFormat,
   dateTime: () => `${getDateFormat()} ${getTimeFormat()}`,
-  /** For days in the coming weeks, such as that of a slot. It needs no year. */
+  /** Without the year, for days that are close, such as that of a slot. */
   day: getDayFormat,
   dayTime: () => `${getDayFormat()} ${getTimeFormat()}`,
   duration: () => 'H:mm',
@@ -28,8 +28,9 @@ const STYLES = {
 export type Moment = string | number | Date | null | undefined;
 
 /**
- * Formats a date or time. Returns an empty text if there is none. Slots and days are in the shop's local time, written
- * as UTC. For all other times, pass false as `isShopClock`, to show them in the time zone of the device.
+ * Formats a date or time. Returns an empty text if there is none. Slots and days are in the shop's local time, although
+ * they are marked as UTC, and are shown without conversion. For a real point in time, such as when an order was placed,
+ * pass false as `isShopClock`, to convert it to the time zone of the device.
  */
 export function formatMoment(moment: Moment, style: keyof typeof STYLES, isShopClock = true): string {
   if (!moment) return '';

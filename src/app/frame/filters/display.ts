@@ -9,9 +9,9 @@ import type { RetailerSettings } from '../config/types';
 export interface Display extends Pick<Config, 'language' | 'retailerCulture'> {
   retailerLanguage?: Config['retailerLanguage'];
   defaultWeightUnitNames?: Config['defaultWeightUnitNames'];
-  /** The currency of the build. Prices use that of `retailer` instead. */
+  /** The currency symbol of the build. The format of dates depends on it. Prices have the symbol in `retailer`. */
   currencySymbol?: string;
-  /** Undefined until the retailer's configuration is loaded. */
+  /** The retailer's configuration. It may not be loaded yet. */
   retailer?: Partial<RetailerSettings>;
 }
 

@@ -13,8 +13,8 @@ import { CreditCardNamePipe, RetailerNameReplacementPipe } from './words';
  *
  *     {{ 'Add to cart' | translate }}  {{ product.names | name: 'short' }}  {{ sum | currency }}
  *
- * Code calls the functions of the same names, such as `translate('OK')` from './translate'. They read the language and
- * currency from `Config` by themselves, so they need no `inject()`.
+ * For use in code, most of them have a function of the same name, such as `translate('OK')` from './translate'. These
+ * functions read the language and currency from `Config` by themselves, so they need no `inject()`.
  */
 export const FILTERS = [
   TranslatePipe,

@@ -1,7 +1,7 @@
 import { Pipe, PipeTransform } from '@angular/core';
 import { useHash } from '../routing/address';
 
-/** Returns the beginning of all URLs within the phone app. */
+/** Returns the part with which all URLs within the phone app begin. */
 const appBase = () => (useHash ? location.href.split('#')[0] + '#' : location.origin);
 
 /** Converts a link to the web shop to a URL within the phone app. In a browser, returns the link unchanged. */

@@ -6,16 +6,15 @@ import { translate } from './translate';
 const FILTERS = { currency, name, roundCurrency, translate } as Record<string, (value: unknown) => unknown>;
 
 export interface InterpolateOptions {
-  /** Returns undefined for a text without placeholders. */
+  /** Whether `interpolate` returns undefined if the text has no placeholders. */
   mustHaveExpression?: boolean;
-  /** Returns undefined unless every placeholder has a value. */
+  /** Whether `interpolate` returns undefined if a placeholder has no value. */
   allOrNothing?: boolean;
 }
 
 /**
  * Fills placeholders such as "{{path.to.value | filter}}" with values from `context`. A placeholder contains a path or
- * a quoted text, followed by names of filters. It can't run code. If there is no value, it is replaced with an empty
- * text.
+ * a quoted text, followed by names of filters. It can't run code. Placeholders without a value are removed.
  */
 export function interpolate(text: string, context?: object): string;
 export function interpolate(text: string, context: object | undefined, options: InterpolateOptions): string | undefined;

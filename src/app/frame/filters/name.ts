@@ -10,7 +10,8 @@ export type Names = string | object | null | undefined;
 
 /**
  * Returns the text in the current language or, if there is none, in the retailer's language, in English or in any
- * other. If there is an object for each language, `field` is the name of its field with the text.
+ * other. If there are several texts for each language, as in `{ en: { short: 'Milk', long: 'Fresh milk' } }`, `field`
+ * says which one to return, such as "short".
  */
 export function name(names: Names, field?: string): string {
   if (!names || typeof names === 'string') return names || '';

@@ -3,14 +3,15 @@ import { Culture, languages, EnLanguage, Language } from '../../translations/lan
 import { display } from './display';
 
 /**
- * A punctuation mark after a text. It depends on the language: French puts a space before it, and Arabic has its own
- * marks.
+ * A punctuation mark after a text. It is translated, too: French puts a space before some marks, and Arabic has its own
+ * comma.
  */
 export type Mark = ':' | '!' | '?' | ',';
 
 /**
- * Returns the text in the current language. A text without a translation is returned unchanged. A translation may also
- * be empty. English texts contain the retailer's word for the cart.
+ * Translates an English text, or a key such as "add_product", into the current language. If there is no translation,
+ * usually takes that of the retailer's language or of English, or else returns the text unchanged. Also replaces
+ * "{cart}" with the retailer's English word for the cart.
  *
  * If the text is about a number of things, pass that number to get the right plural form: `translate('items', 1)` is
  * "item". To add a punctuation mark, pass the mark: `translate('Total', ':')`. The pipe takes the same arguments, as in
@@ -31,8 +32,8 @@ export function translate(text: string | null | undefined, detail?: number | Mar
 }
 
 /**
- * Adds the mark that Spanish puts at the beginning of a question or exclamation. A text that begins in lower case gets
- * none, because it continues a sentence.
+ * Adds the mark that Spanish puts at the beginning of a question or exclamation. A sentence that begins in lower case
+ * gets none, because it continues another text.
  */
 function withOpeningMark(text: string, mark: Mark): string {
   const opening = display.language.culture === 'es' && { '?': '¿', '!': '¡', ':': '', ',': '' }[mark];

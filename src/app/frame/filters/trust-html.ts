@@ -31,7 +31,7 @@ const SANDBOX =
 
 function restrictElement(element: Element): void {
   if (element.matches('iframe')) element.setAttribute('sandbox', SANDBOX);
-  // Pages that open in a new window mustn't replace the shop's page either.
+  // For links that open a new window. Without this, the page in that window could replace the shop's page.
   if (element.matches('[target]')) element.setAttribute('rel', 'noopener');
   // Removes password fields, because HTML from outside mustn't ask shoppers for their password.
   if (element.matches('[type=password]')) element.remove();
@@ -59,8 +59,7 @@ export class TrustHtmlPipe implements PipeTransform {
     }
     if (text !== this.text) {
       this.text = text;
-      // Also marks plain text as safe. Otherwise, Angular would parse it as a document, for example at every tap on
-      // "+".
+      // Also marks plain text as safe. Otherwise, Angular would sanitise it, and for that parse it as a whole document.
       this.html = this.sanitizer.bypassSecurityTrustHtml(isMarkup ? sanitizeMarkup(text, purifier!) : text);
     }
     return this.html;

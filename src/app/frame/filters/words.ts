@@ -5,8 +5,8 @@ import { display } from './display';
 const SPECIALS = /specials|promotions|ofertas|акции|מבצעים והטבות|מבצעים|العروض الخاصة|العروض/gi;
 
 /**
- * The app's words that the retailer can replace, in all languages. Longer forms come first, because the first match
- * counts.
+ * The app's words for the parts of an address, in all languages. The retailer can replace them. Longer forms come
+ * first, because the first match counts.
  */
 const ADDRESS_WORDS = {
   cityDescription: 'City|עיר|Ciudad|Город|Ville|المدينة',
@@ -29,8 +29,8 @@ const CREDIT_CARD =
 const inCurrentLanguage = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 
 /**
- * Returns the retailer's word with the same capitals as the word that was found. If the found word is written in
- * another way, such as "SPECIALS", returns it unchanged.
+ * Returns the retailer's word, beginning with a capital letter if the found word does. Returns the found word itself if
+ * that has more capitals, such as "SPECIALS".
  */
 function matchCase(found: string, word: string): string {
   const lower = found.toLowerCase();
@@ -39,7 +39,7 @@ function matchCase(found: string, word: string): string {
   return found.slice(1) === lower.slice(1) ? word[0].toUpperCase() + word.slice(1) : found;
 }
 
-/** Replaces the words for specials, the fields of an address and CVV in a text with the retailer's own words. */
+/** Replaces words such as "specials", "zip code" and "CVV" in a text with the words that the retailer uses for them. */
 export function retailerNameReplacement(text: string | null | undefined): string {
   const words = display.retailer?.settings;
   if (!text || !words) return text ?? '';

@@ -1,7 +1,7 @@
 import { Component, OnInit, input } from '@angular/core';
 import { fetchPart } from '../fetch-part';
 
-/** The code with all other icons. It is loaded when a screen needs an icon that the start page doesn't contain. */
+/** Resolves when the icons that aren't part of the start page are loaded. Undefined until one of them is needed. */
 let symbols: Promise<unknown> | undefined;
 
 /**
@@ -18,7 +18,7 @@ let symbols: Promise<unknown> | undefined;
 export class QvIcon implements OnInit {
   readonly name = input.required<string>();
 
-  /** Loads the other icons if the start page doesn't contain this one. It contains only those of the home screen. */
+  /** Loads the remaining icons if this one is missing. At first, the page contains only those of the home screen. */
   ngOnInit(): void {
     if (!document.getElementById(this.id)) symbols ??= fetchPart(() => import('./symbols'));
   }
