@@ -4,7 +4,7 @@ const LONGEST_MS = 16_000;
 
 /**
  * Loads code that the shopper hasn't asked for, such as the one for push messages. Retries until it succeeds, because
- * no caller handles a failure.
+ * its callers don't handle failures.
  *
  * The build also puts this around the imports of `@defer` blocks (`scripts/bundle.mjs`). Angular itself tries only once
  * to load the code of such a block. If that failed, the side menu, for example, would never open.

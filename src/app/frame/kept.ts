@@ -112,7 +112,7 @@ const IN_TAB = {
 
   awaitedCoupon: ['guest', 10],
   checkoutBegun: ['guest'],
-  // What guests have typed into forms. `restoreAndKeepDraft` also checks the age of each form.
+  // What guests have typed into forms. `restoreAndKeepDraft` also checks the age of each draft.
   drafts: ['guest', 10],
   invitedUser: ['guest'],
   sentCode: ['guest', 60],
@@ -186,8 +186,8 @@ export class Kept<Key extends string> {
   }
 
   /**
-   * Clears the storage, including the values of outside scripts. Only the keys in `others` stay, and those with
-   * the owner "anybody".
+   * Clears the storage, including the values of outside scripts. Only the keys in `others` stay, and those with the
+   * owner "anybody".
    */
   clearExcept(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {

@@ -11,7 +11,7 @@ const BUSY_MS = 2000;
 /** Pauses before the second and the third attempt. */
 const PAUSES_MS = [300, 1500];
 
-/** Resolves when the browser is idle, or after two seconds at the latest. */
+/** Resolves when the browser is idle, or after two seconds at the latest. If the browser can't tell, resolves soon. */
 export const idle = (): Promise<unknown> =>
   new Promise(resolve =>
     'requestIdleCallback' in window ? requestIdleCallback(resolve, { timeout: BUSY_MS }) : setTimeout(resolve),

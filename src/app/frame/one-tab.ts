@@ -17,7 +17,7 @@ export async function runExclusively<T>(name: string, work: () => Promise<T>): P
   return work().finally(release);
 }
 
-/** Names of the work in progress in this tab. Browsers without the Web Locks API can't look at the other tabs. */
+/** Names of the work in progress, for browsers without the Web Locks API. There, other tabs can't be considered. */
 const underway = new Set<string>();
 
 /** Whether work with this name is in progress, in this tab or another one. */

@@ -118,7 +118,7 @@ export class QvDialogUrlManager {
   private open?: Open;
   private goingBack?: Promise<void>;
   /**
-   * Set while a dialog that `comesFirst` is being drawn at the start of the app. The screen behind it is drawn after
+   * Set at the start of the app while a dialog with `comesFirst` is being drawn. The screen behind it is drawn after
    * that.
    */
   headStart?: Promise<unknown>;
@@ -129,8 +129,8 @@ export class QvDialogUrlManager {
     // in a new tab would open the dialog there, too.
     const href = stateService.href.bind(stateService);
     stateService.href = (to, params, options) => href(to, { ...this.dialogParamsAsNull(), ...params }, options);
-    // Sets `headStart` if needed. The first screen is hidden while it is set. If this came after that screen was drawn,
-    // the screen would be removed, and then created again.
+    // If a dialog is to be drawn before the first screen, makes that screen wait. This has to happen early: a screen
+    // that is already drawn would be removed, and then created again.
     transitionService.onBefore({}, transition => this.delayFirstScreen(transition), { priority: 20, invokeLimit: 1 });
     transitionService.onBefore({}, transition => this.removeFromNextUrl(transition), { priority: 10 });
     transitionService.onStart({}, transition => this.closeOrRefuse(transition), { priority: -20 });

@@ -2,10 +2,7 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { display } from './display';
 import { translate } from './translate';
 
-/**
- * Returns a function that chooses the American format or the other one. The currency tells which is usual in the shop's
- * country.
- */
+/** Returns a function that chooses the American format if the shop's currency is the dollar, or else the other one. */
 const formatByCountry = (american: string, other: string) => () => (display.currencySymbol === '$' ? american : other);
 
 const getDateFormat = formatByCountry('MM/dd/yyyy', 'dd/MM/yyyy');
