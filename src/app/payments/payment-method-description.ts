@@ -2,7 +2,7 @@ import { Component, input } from '@angular/core';
 import { translate } from '../frame/filters/translate';
 import { creditCardName } from '../frame/filters/words';
 
-/** Explains the chosen payment method to the shopper. Empty for methods without a text. */
+/** Explains a payment method to the shopper. Empty for methods without a text. */
 @Component({ selector: 'payment-method-description', template: '{{ text }}' })
 export class PaymentMethodDescription {
   readonly paymentMethod = input.required<{ name: string }>();

@@ -45,8 +45,8 @@ export class PaymentPages {
   }
 
   /**
-   * Returns the payments that the shopper has to approve on a page: those by EBT card, by wallet, and by a credit card
-   * that isn't stored or needs a confirmation (3-D Secure).
+   * Returns the payments that the shopper has to approve on a page: those by EBT card, by a wallet with its own page,
+   * and by a credit card that isn't stored or may need a confirmation (3-D Secure).
    */
   approvals(payments: OrderPayment[], { isRememberCardsMode, creditCard, byPin, byCard }: PageOptions): Approval[] {
     const isCardOnPage = !isRememberCardsMode || (!!creditCard?.is3DS && mayNeedCardConfirmation(this.chosen));
@@ -90,7 +90,7 @@ export class PaymentPages {
     if (!isSure) throw undefined;
     if (!creditCardId) throw new Error('no ebt card');
     const { paymentToken } = await this.payments.initEBTPayment({ ...options, creditCardId });
-    // Without a token, the credit card would also be charged for what the EBT card has to pay.
+    // Without a token, the EBT card can't pay, so the order must not be sent.
     if (!paymentToken) throw new PageClosed('EBT');
     payment.token = paymentToken;
   }
@@ -111,7 +111,7 @@ const cardPaymentFields = ({ skip3DS, paymentToken: token, ...answer }: PaymentF
   return { token, authNum, isPaymentCompleted, preAuthAmount, ...(paymentsNumber && { paymentsNumber }) };
 };
 
-/** Returns the address of the branch. It is sent with the payments of pickup orders. */
+/** Returns the address of the branch. For pickup orders, the page for the PIN of an EBT card gets this address. */
 export const branchAddress = ({ branch }: ChosenArea): PayOptions['address'] => ({
   addressText: branch?.location,
   city: branch?.city,

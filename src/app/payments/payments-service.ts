@@ -18,8 +18,8 @@ import { WaitingWindow } from './waiting-window';
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 /**
- * Opens the back end's pages on which shoppers add a card or pay. All other code uses this service for them. Never
- * store, log or record the URLs and the results of these pages.
+ * Opens the back end's pages on which shoppers add a card or pay. Never log the URLs and the results of these pages,
+ * because they may contain tokens and card data.
  */
 @Injectable({ providedIn: 'root' })
 export class PaymentsService {
@@ -66,10 +66,7 @@ export class PaymentsService {
     return answer.catch(ignoreClosedDialog) as Promise<VoucherAnswer | undefined>;
   }
 
-  /**
-   * Opens the page on which the shopper pays by credit card. Rejects with "canceled" if they close it, or with the
-   * error that the page reports.
-   */
+  /** Opens the page on which the shopper pays by credit card. Rejects if they close it, or if the payment fails. */
   async payWithCreditCard(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(CREDIT_CARD);
     const { isExternalFlow, isInWindow } = config;
@@ -83,7 +80,10 @@ export class PaymentsService {
     );
   }
 
-  /** Opens the page on which the shopper pays with the PIN of an EBT card. Rejects like `payWithCreditCard`. */
+  /**
+   * Opens the page on which the shopper pays with the PIN of an EBT card. Rejects if they close it, or if the payment
+   * fails.
+   */
   async initEBTPayment(options: PayOptions): Promise<PaymentFinish> {
     const config = await this.getConfig(EBT);
     const url = paymentUrl(EBT, config, options);
@@ -94,7 +94,7 @@ export class PaymentsService {
     );
   }
 
-  /** Opens the page of a wallet in a window. Returns its result, or undefined if the shopper has closed the window. */
+  /** Opens the page of a wallet or of PayPal. Returns its result, or undefined if the shopper has closed the page. */
   async openWallet(methodId: PaymentMethodId, options: PayOptions = {}): Promise<PaymentFinish | undefined> {
     const config = await this.getConfig(methodId);
     const url = paymentUrl(methodId, config, options);

@@ -10,11 +10,11 @@ import type { OrderPayment } from './types';
 /** An attempt to order a cart, or to change a placed order. */
 export interface Attempt extends OrderQuery {
   branchId?: number;
-  /** The payments that the shopper has approved for this order so far. */
+  /** The approved payments that have to be cancelled if no order uses them. */
   approved: OrderPayment[];
   /** The ordered quantities, by the keys of the cart's lines. Everything else in the cart belongs to the next order. */
   quantities: Record<string, number>;
-  /** When the order was last sent without getting a response. Missing while the shopper is only paying. */
+  /** When the order may last have reached the back end. Missing if it wasn't sent, or if it was refused. */
   sentAt?: number;
   /**
    * Whether the back end has responded with an internal error. It isn't working on the order any more, so the order
@@ -22,11 +22,11 @@ export interface Attempt extends OrderQuery {
    */
   hasFailed?: boolean;
   /**
-   * Whether a card's page sends the order. If so, it may not have been sent at all, because the shopper may have closed
-   * the page before they sent their card.
+   * Whether the back end places the order by itself as soon as the shopper has paid on a card's page. They may have
+   * closed the page before that, so there may be no order.
    */
   isFromPage?: boolean;
-  /** Id of the order that the cart has become, if it was found. It may come from another device. */
+  /** Id of the order that the app has found for this attempt. Another device may have placed it. */
   foundId?: number;
 }
 
@@ -36,8 +36,8 @@ interface Memory {
 }
 
 /**
- * Stores attempts to order on the device until their result is known, separately for each shopper and each retailer. If
- * the shopper logs out, their attempts wait for their next login.
+ * Stores attempts to order on the device until their result is known and unused payments are cancelled. Each shopper
+ * and each retailer has their own. If the shopper logs out, their attempts wait for their next login.
  */
 @Injectable({ providedIn: 'root' })
 export class PendingOrders {
@@ -53,7 +53,10 @@ export class PendingOrders {
     this.memory = { ...this.memory, open };
   }
 
-  /** Ended attempts whose payments still have to be released, unless it turns out that an order uses them. */
+  /**
+   * Ended attempts that are still checked: their payments may have to be cancelled, or a card's page may still place
+   * their order.
+   */
   get endedAttempts(): Attempt[] {
     return this.memory.unused ?? [];
   }
@@ -77,7 +80,8 @@ export class PendingOrders {
 
   private set memory({ open, unused }: Memory) {
     const { ownerKey } = this;
-    // The login may have expired between two tries. What is already stored stays for the shopper's next login.
+    // The shopper's login has ended, so it isn't known for whom to store the attempts. Those that are stored already
+    // stay for their next login.
     if (!ownerKey) return;
     const { [ownerKey]: _, ...others } = this.allMemories;
     const all = open || unused?.length ? { ...others, [ownerKey]: { open, unused } } : others;

@@ -35,8 +35,8 @@ export class StoredCards {
   }
 
   /**
-   * Opens the page for a new card. Then loads the shopper's account again and returns it, whether a card was added or
-   * not.
+   * Opens the page for a new card. When the page closes, loads the shopper's account again and returns it, whether a
+   * card was added or not.
    */
   async addCreditCard(address?: Address): Promise<UserSettings> {
     await this.payments.addCreditCard(await this.askBillingAddress(address));
@@ -54,8 +54,8 @@ export class StoredCards {
   }
 
   /**
-   * Loads the shopper's account after a change of the cards. If that fails because of an outage, offers a retry.
-   * Otherwise, the change would seem to have failed, and the shopper would repeat it.
+   * Loads the shopper's account after a change of the cards. If that fails because of an outage, offers to load it
+   * again. Without this, the list would still show the old cards, and the shopper might repeat the change.
    */
   async reloadAccount(): Promise<UserSettings> {
     this.missedAt = undefined;
@@ -71,8 +71,8 @@ export class StoredCards {
 
   /**
    * Asks the shopper whether `address`, or else their first address, may be the billing address of a new card. Returns
-   * the options for the card's page: the address and the shopper's decision. They are empty if the retailer doesn't use
-   * billing addresses. Rejects without a reason if the shopper cancels.
+   * the options for the card's page: the address and the shopper's decision. They are empty if the retailer doesn't
+   * want this, or if the shopper has no address. Rejects if the shopper cancels.
    */
   async askBillingAddress(address?: Address): Promise<AddCardOptions> {
     const user = await this.user.getUserSettings();

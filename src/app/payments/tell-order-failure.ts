@@ -6,8 +6,8 @@ import type { OrderFailure } from './failures';
 import { showPaymentErrorDialog } from './payment-errors';
 
 /**
- * Tells the shopper why an order wasn't placed or changed. If a payment has failed, shows the text of the bank or of
- * the EBT card's issuer.
+ * Tells the shopper why an order wasn't placed or changed. If a payment has failed, shows the reason that came with the
+ * response, if there is one.
  */
 export async function showOrderFailure(design: MDesign, events: Events, failure: OrderFailure): Promise<void> {
   const { response } = failure;

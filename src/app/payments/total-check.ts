@@ -24,8 +24,8 @@ export class TotalCheck {
   private readonly events = inject(Events);
 
   /**
-   * Loads the cart again, and returns why it can't be ordered, or undefined if it can. During this, the back end may
-   * remove products that are no longer sold.
+   * Loads the cart again, and returns why it can't be ordered, or undefined if it can. This request lets the back end
+   * remove products from the cart that are no longer sold.
    */
   async reloadAndCheck({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
     const isRead = await readCartAgain(this.cart, this.events, { isPress: true });

@@ -21,7 +21,7 @@ export interface CheckoutPaymentMethod {
    * order.
    */
   isPrimary?: boolean;
-  /** Whether the method has to pay the whole order, so that it can't be combined with gift cards or points. */
+  /** Whether the method can't be combined with gift cards or points. */
   isStandAlone?: boolean;
   /** Whether the shopper has to enter the CVV of a gift card. Set by the app, not by the back end. */
   isCvvRequired?: boolean;
@@ -39,7 +39,7 @@ export interface EbtPart {
   amountWithTax: number;
   deposit: number;
   depositWithTax: number;
-  /** How much of the entered amount exceeds what the card may pay of the cart. */
+  /** How much of the entered amount exceeds what the card may pay of the order. */
   exceeding: number;
   taxSaved: number;
 }
@@ -92,21 +92,18 @@ export interface InvitePromotion {
 /** The shopper's membership in a loyalty club whose points can pay for orders. */
 interface CashbackMembership extends UserLoyaltyClub {
   points?: number;
-  /** Token that came with the balance of points. The back end requires it for payments with points. */
+  /** Token that came with the balance of points. It is sent with requests to redeem points or to pay with them. */
   pointsToken?: string;
 }
 
-/**
- * How the shopper wants to pay. Never store, log or record any of this, because it contains card data. It is only kept
- * in memory.
- */
+/** How the shopper wants to pay. Never log or store this object, because it contains card data. */
 export interface PaymentDetails {
   paymentMethod?: PaymentMethodName;
   isStandAlonePaymentMethod?: boolean;
   /** Number of instalments. */
   paymentsNumber?: number;
   creditCard?: CreditCard;
-  /** The CVV as typed. While it is incomplete, the shopper can't continue to the next step. */
+  /** The CVV as typed, so it may be incomplete. */
   cvv?: string;
   isCvvShownForCheckout?: boolean;
   ebtCard?: EbtCard;
@@ -115,7 +112,7 @@ export interface PaymentDetails {
   storeCredit?: string;
   paypalAccount?: PaypalAccount;
   paypalPayerId?: string;
-  /** An organisation's order confirmation number. */
+  /** The order confirmation number that shoppers enter if they pay through their organisation. */
   orderNumber?: string;
   /** Token that a payment page has returned. */
   paymentToken?: string;
@@ -135,9 +132,9 @@ export interface PaymentDetails {
   isLoyaltyPackageEnabled?: boolean;
   userCashbackLoyalty?: CashbackMembership;
   activeCashbackLoyalty?: LoyaltyClubConfig & { name?: string; pointsDecimalRound?: number };
-  /** Whether points pay a part of this order. */
+  /** Whether the shopper pays a part with points. Has no effect if the payment method can't be combined with points. */
   isUsedCashbackPoints?: boolean;
-  /** Whether the balance of points is still being loaded ("asked") or couldn't be loaded. Undefined if it is known. */
+  /** Set while the balance of points isn't known: "asked" while it is loading, "failed" if it couldn't be loaded. */
   pointsBalance?: 'asked' | 'failed';
   /** The amount that all of the shopper's points are worth. 0 if they have too few to redeem them. */
   userPointsToCashback?: number;
@@ -154,7 +151,7 @@ export interface OrderPayment {
   amount?: number;
   preAuthAmount?: number;
   paymentsNumber?: number;
-  /** Whether this is the main payment, which pays what the others leave. It is the last payment of an order. */
+  /** Whether this is the main payment of a new order, which pays what the others leave. It is the last one. */
   isMain?: boolean;
   token?: string;
   creditCardId?: number;
@@ -183,7 +180,9 @@ export interface PaymentFinish {
   paymentsNumber?: number;
   preAuthWithStaticAmount?: boolean;
   preAuthStaticAmount?: number;
-  /** Whether the payment continues without a token. */
+  /**
+   * Whether the page has skipped the confirmation of the payment (3-D Secure). The order is then sent without a token.
+   */
   skip3DS?: boolean;
   /** The order, if the back end has already placed or changed it. */
   actionResponse?: { id: number; isCreditCardLoyalty?: boolean | null };
@@ -195,7 +194,7 @@ export interface PaymentFinish {
   err?: { error?: string };
 }
 
-/** Options for the page on which the shopper adds a card. The last two are for the dialog around the page. */
+/** Options for the page on which the shopper adds a card, and for the dialog around it. */
 export interface AddCardOptions {
   cartId?: number;
   orderId?: number;
@@ -205,7 +204,10 @@ export interface AddCardOptions {
   city?: string;
   country?: string;
   countryCode?: string;
-  /** Whether the new card belongs to a loyalty club: to `club`, or else to the retailer's main club. */
+  /**
+   * Whether the new card belongs to a loyalty club: to `club`, or else to the retailer's main club. The dialog around
+   * the page then shows the club's texts.
+   */
   isLoyalty?: boolean;
   club?: LoyaltyClientConfig;
 }
@@ -218,7 +220,10 @@ export interface PayOptions {
   address?: { addressText?: string; city?: string; zipCode?: string };
   isPickup?: boolean;
   deliveryDate?: string;
-  /** What the back end does by itself when the card is charged, if the page belongs to the card's provider. */
+  /**
+   * What the back end does by itself as soon as the card is charged, such as placing the order. Used only if the
+   * payment page belongs to the card's provider.
+   */
   action?: 'checkout' | 'checkoutUpdate' | 'finishUserConfirm';
   /** The data for this action, which the app would otherwise send in a request of its own. */
   actionData?: object;
@@ -227,7 +232,7 @@ export interface PayOptions {
 
 declare module '../frame/events' {
   interface AppEvents {
-    /** Messages from the page in the payment frame: it has loaded, or the shopper has left it. */
+    /** Messages from the page in the payment frame. Both mean that the page has loaded. */
     'init_cart_iframe_redirect.loaded': unknown;
     'init_cart_iframe_redirect.finished': unknown;
   }

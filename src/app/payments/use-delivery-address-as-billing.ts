@@ -4,8 +4,8 @@ import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../frame/filters/translate';
 
 /**
- * Asks the shopper whether the payment provider may use their delivery address as the billing address. Closes with true
- * or false.
+ * Asks the shopper whether the payment provider may use their delivery address as the billing address. The result is
+ * true or false, unless the shopper cancels.
  */
 @Component({
   selector: 'qv-use-delivery-address-as-billing',

@@ -4,9 +4,9 @@ import { translate } from '../frame/filters/translate';
 import { POPUP_SIZE } from './finish-message';
 
 /**
- * Opens an empty window right after a tap. A payment page opens in it as soon as the order has been checked. Browsers
- * would block a window that opens as late as the page. If the shop shows a dialog meanwhile, the window closes, because
- * it would hide the dialog.
+ * Opens an empty window right after a tap, and later a payment page in it. Browsers block windows that don't open right
+ * after a tap, but the order has to be checked before the page can open. If the shop shows a dialog meanwhile, the
+ * window closes, because it would hide the dialog.
  */
 @Injectable({ providedIn: 'root' })
 export class WaitingWindow {

@@ -1,5 +1,6 @@
 /**
- * Opens or closes the explanation of a price's bottle deposit. Only one is open at a time. A tap elsewhere closes it.
+ * Opens or closes the explanation of the bottle deposit in a product's price, and closes those of other products. A tap
+ * elsewhere closes it, too.
  */
 export function showBottleDepositDisclaimer(event: Event, productId: number | string): void {
   event.preventDefault();

@@ -1,6 +1,6 @@
 import type { Product } from './product';
 
-/** A recipe, video or banner that the retailer attached to a product. */
+/** A recipe, video or banner that belongs to a product. */
 export interface Bumper {
   id: number;
   languageId?: number;
@@ -18,7 +18,7 @@ export interface Bumper {
   mobilePictureUrl?: string;
   bannerHtml?: string;
   events?: unknown;
-  /** Whether the shopper has started the video. */
+  /** Whether the video's player is shown. True from the shopper's tap until the video is scrolled out of view. */
   isPlaying?: boolean;
 }
 

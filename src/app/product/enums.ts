@@ -50,7 +50,7 @@ export const SEARCH_SORT_BOOST_TYPES = {
 } as const;
 export type SearchSortBoostType = (typeof SEARCH_SORT_BOOST_TYPES)[keyof typeof SEARCH_SORT_BOOST_TYPES];
 
-/** Kashrut supervisions and their translation keys. No screen uses them yet. */
+/** Names of kashrut tags, by id. No screen uses them yet. */
 export const SUPERVISION_TAGS: Readonly<Record<number, string>> = {
   1: 'Chametz',
   2: 'PassoverKosher',
@@ -75,13 +75,13 @@ export const IMAGE_TYPES = { IMAGE: 1, IMAGE360: 2 } as const;
 export const IMAGE_ZOOM_MODES = { NONE: 1, MAGNIFYING_GLASS: 2, ZOOM_CONTROLS: 3 } as const;
 export type ImageZoomMode = (typeof IMAGE_ZOOM_MODES)[keyof typeof IMAGE_ZOOM_MODES];
 
-/** How many times each step of the zoom buttons enlarges a picture. */
+/** The factors by which the zoom buttons enlarge a picture, one for each step. */
 export const ZOOM_CONTROLS_ZOOM_OPTIONS: readonly number[] = [1, 3, 6, 9];
 
 /** The unit in which a special says how much the shopper has to buy. */
 export const PURCHASE_TYPES = { UNITS: 1, AMOUNT: 2, MEASURE: 3 } as const;
 
-/** Remaining coupon values that aren't worth showing. */
+/** If a coupon requires one of these numbers of further units, the app doesn't show that. */
 export const COUPON_MEANINGLESS_REMAINING_VALUES: readonly number[] = [0.1, 0.01, 0.001];
 
 export const QV_HOME_PAGE_COMPONENT_TYPES = {

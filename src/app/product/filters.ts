@@ -70,7 +70,7 @@ export function productWeight(
 
 type Counted = Partial<Pick<CartLine, 'product' | 'quantity' | 'isCase' | 'isPseudo' | 'isProductOutOfStock'>>;
 
-/** Returns a line's quantity: a number, or a text with the unit if the product is weighed. */
+/** Returns a line's quantity: a number, or a text such as "1.5 kg" if the quantity is a weight. */
 export function cartLineQuantity(line: Counted, quantity?: number, soldBy?: string | false | null): number | string {
   const { product, isCase } = line;
   if (line.isProductOutOfStock) return 0;
@@ -91,7 +91,7 @@ export function productName(product: Displayed, isCase = false, field = 'short')
 const isShown = (image: ProductImage | null | undefined, silent: boolean): image is ProductImage =>
   !!image?.url && (silent || !image.isSilent);
 
-/** Returns the URL of a product's main picture. `silent` also allows a picture that lists don't show. */
+/** Returns the URL of a product's main picture. Without `silent`, leaves out a picture that is marked as `isSilent`. */
 export const productImage = (product: Displayed, size?: ImageSize, silent = false): string =>
   image(isShown(product?.image, silent) ? product?.image?.url : '', size);
 

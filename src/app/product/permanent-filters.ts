@@ -45,8 +45,8 @@ export class PermanentFilters {
     addEventListener('storage', ({ key }) => {
       if (key === storedNameOf(KEY) || key === LOGIN_KEY) quietly(this.applyInThisTab(storedTags()));
     });
-    // After a logout, the shopper's filters no longer apply. They apply again after their next login. The filters of a
-    // guest stay when the guest logs in.
+    // This event follows a login as well as a logout. The filters of a guest stay when the guest logs in, but those of
+    // a shopper no longer apply after their logout.
     inject(Events).on('session.ended', () => quietly(this.changeTags(storedTags())));
   }
 
@@ -54,7 +54,7 @@ export class PermanentFilters {
     return this.productTags.includes(id);
   }
 
-  /** No screen uses this or `removeProductTagFilter` yet, because all of them add and remove several tags at once. */
+  /** No screen uses this or `removeProductTagFilter` yet. */
   addProductTagFilter(id: number): Promise<unknown[]> {
     return this.addProductTagsFilters([id]);
   }
@@ -97,8 +97,8 @@ export class PermanentFilters {
    * Resolves with the results of the listeners, or rejects with the first failure.
    */
   private changeTags(ids: number[], isKept = true): Promise<unknown[]> {
-    // Stores the filters at once, because the app may be about to reload. Also stores unchanged ones, because the
-    // storage may have been emptied.
+    // Stores the filters at once, because the app may be about to reload. Also stores unchanged ones, because a guest
+    // may have logged in, and the filters then belong to that shopper.
     if (isKept && (ids.length || !belongToOtherShopper())) {
       onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids, of: loggedInShopperId() } satisfies Stored));
     }
@@ -131,7 +131,10 @@ const readStored = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
 /** Returns the id of the shopper who is logged in on this device. */
 const loggedInShopperId = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
 
-/** Whether the stored filters belong to a shopper who isn't logged in. They are kept for that shopper's next login. */
+/**
+ * Whether the stored filters belong to a shopper who isn't logged in. They stay stored for that shopper's next login,
+ * unless somebody else chooses filters before that.
+ */
 const belongToOtherShopper = () => ![undefined, loggedInShopperId()].includes(readStored().of);
 
 function storedTags(): number[] {

@@ -5,7 +5,10 @@ export interface ProductTag {
   id: number;
   languages: ByLanguage<{ displayName?: string; iconResourceUrl?: string; description?: string }>;
   priority?: number;
-  /** The retailer to which the tag belongs. Products have the tags of another retailer in `parentProductTags`. */
+  /**
+   * The retailer to which the tag belongs. If it isn't the shop's own retailer, products have the tag in
+   * `parentProductTags` instead of `productTags`.
+   */
   retailerId?: number;
   specialsCount?: number;
 }

@@ -33,8 +33,8 @@ export class QvProductTags {
   });
   private withinDays?: Promise<ProductTag | undefined>;
   /**
-   * The tags whose icons the tiles show, by product and preferred tags. `tag` is undefined while it is being looked
-   * for.
+   * The tags whose icons the tiles show. A key consists of the product's id and the ids of the tags whose icons are
+   * preferred, such as those by which the shopper filters the shop.
    */
   private readonly mainTags = new Map<string, MainTag>();
 
@@ -70,8 +70,8 @@ export class QvProductTags {
   }
 
   /**
-   * Returns the tag whose icon the product's tile shows. If the product has some of the `preferred` tags, it is one of
-   * these. Undefined while the tag is being loaded.
+   * Returns the tag whose icon the product's tile shows. Tags in `preferred` come first. Undefined while the tags are
+   * being loaded, or if none has an icon.
    */
   productMainTag(product: Product, preferred: readonly number[] = []): ProductTag | undefined {
     const key = [product.id, ...preferred].join('-');

@@ -46,15 +46,14 @@ import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
-/** How long the payment step waits for a request that redeems points or takes them back, in ms. */
+/** How long `findProblem` waits for a request that redeems points or cancels that, in ms. */
 const PATIENCE = 10_000;
-/** How long the payment step waits for the shopper's balance of points, in ms. */
+/** How long `findProblem` waits for the shopper's balance of points, in ms. */
 const BALANCE_WITHIN = 4000;
 
 /**
- * Lets the shopper choose how to pay for a new order, or for a change of a placed one. Writes everything into
- * `paymentDetails`, which belongs to the parent component. So the choices are still there when the shopper returns to
- * this step.
+ * Lets the shopper choose how to pay for a new order, or for a change of a placed one. Writes the choices into
+ * `paymentDetails`, from which the later steps read them.
  */
 @Component({
   selector: 'payment-chooser',
@@ -94,12 +93,12 @@ export class PaymentChooser implements OnInit {
   readonly paymentDetails = input.required<PaymentDetails>();
   readonly addressDetails = input<AddressDetails>();
   /**
-   * The placed order, if the shopper pays for a change of it. They pay only what it costs more than before, and can't
-   * combine payment methods, except for an EBT card with a credit card.
+   * The placed order, if the shopper pays for a change of it. They pay only the difference in price, and can't combine
+   * payment methods, except for an EBT card with a credit card.
    */
   readonly order = input<Order>();
 
-  /** Why the shopper can't continue to the next step. Shown beside the field that causes it. */
+  /** What kept the shopper from continuing when they last tried. */
   protected problem?: ValidationResult;
   private readonly promo = viewChild(PromoCode);
   /** Resolves when the request for the shopper's balance of points has succeeded or failed. */
@@ -113,7 +112,7 @@ export class PaymentChooser implements OnInit {
     this.config.retailer!.settings.creditCardDisplay,
     {},
   );
-  /** URL of the site of the company that issues the vouchers. */
+  /** URL of a site with the terms of the vouchers. */
   protected readonly voucherSite = this.config.retailer!.settings.tavPlusSiteUrl;
   protected checkoutPaymentMethods: CheckoutPaymentMethod[] = [];
   protected primaryPayments: CheckoutPaymentMethod[] = [];
@@ -123,7 +122,9 @@ export class PaymentChooser implements OnInit {
   protected isPickAndGo = false;
   protected isPaypalOpen = false;
   protected tavPlusSeeMore = false;
-  /** Whether the redeemed gift cards were removed, because they would have paid more than the order costs. */
+  /**
+   * Whether the gift cards were removed when this step opened, because they would have paid more than the order costs.
+   */
   protected hasDropped = false;
   protected readonly backupText =
     'Please provide a credit card as backup. Any additional charges will be made to this payment method';
@@ -149,9 +150,8 @@ export class PaymentChooser implements OnInit {
 
   /**
    * Returns what keeps the shopper from continuing to the next step, or undefined. Returns a promise if a promo code
-   * still has to be checked, or while a request for loyalty points is in progress. Rejects if points couldn't be
-   * redeemed or taken back, of which the shopper has already been told. If the request for points gets no response in
-   * time, the shopper may continue.
+   * still has to be checked, or while a request for loyalty points is in progress. Rejects if the request to redeem
+   * points, or to cancel that, fails.
    */
   findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
     const find = () => {
@@ -170,7 +170,7 @@ export class PaymentChooser implements OnInit {
     return underway ? Promise.race([underway, wait(PATIENCE)]).then(find) : find();
   }
 
-  /** Whether points pay a part of the order. Some payment methods can't be combined with points. */
+  /** Whether the shopper has redeemed points, and has chosen a payment method that can be combined with them. */
   private get arePointsUsed(): boolean {
     const { isStandAlonePaymentMethod, userCashbackLoyalty } = this.paymentDetails();
     return !!userCashbackLoyalty?.redeemedPointsAmount && !isStandAlonePaymentMethod;
@@ -268,8 +268,8 @@ export class PaymentChooser implements OnInit {
   }
 
   /**
-   * Loads the stored cards and accounts again. Called when the shopper retries, because a card that they have added is
-   * still missing.
+   * Loads the stored cards and PayPal accounts again. Called when the shopper taps "retry", because the list couldn't
+   * be loaded after a change.
    */
   protected reloadStoredCards(): Promise<void> {
     return preselectAfterLoading(
@@ -326,7 +326,7 @@ export class PaymentChooser implements OnInit {
   }
 }
 
-/** The retailer's own texts for payments by credit card. */
+/** The retailer's own texts for the payment step. */
 interface CreditCardTexts {
   pageTitle?: string;
   sectionTitle?: string;

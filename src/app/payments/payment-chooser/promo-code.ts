@@ -105,14 +105,14 @@ export class PromoCode {
     return name(description, 'name') || name(description);
   }
 
-  /** Whether the field contains a code that hasn't been checked yet. */
+  /** Whether the field contains a code that has to be checked before the shopper continues to the next step. */
   get hasUncheckedCode(): boolean {
     return !!this.promoCode.trim() && !this.promoCodeErr;
   }
 
   /**
    * Adds the code that is still in the field when the shopper continues to the next step. Returns a problem if that
-   * fails. But if an outage prevents it for the second time, the shopper may continue without the code.
+   * fails. But if the shopper already knows that an outage prevents it, they may continue without the code.
    */
   async addUncheckedCode(): Promise<ValidationResult | undefined> {
     const { unknownPromo } = this.details();
@@ -151,8 +151,8 @@ export class PromoCode {
       const { activeElement } = document;
       // The shopper may be typing in another field already. Leaves the focus there.
       if (activeElement !== field && activeElement?.matches('input')) return;
-      // Scrolls only when the message below the field is visible. Otherwise, the bar with the step's buttons would
-      // cover it.
+      // Waits until the message below the field is rendered, and then scrolls. Otherwise, the bar with the step's
+      // buttons could cover the message.
       await nextPaint();
       field?.focus();
       field?.scrollIntoView({ block: 'center' });

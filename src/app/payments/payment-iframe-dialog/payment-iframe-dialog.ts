@@ -20,7 +20,7 @@ const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 const CARD_NAME = '{Gift card name}';
 
 export interface IFrameOptions {
-  /** URL of the page. It contains the login token and maybe a CVV, so never log it. */
+  /** URL of the page. It may contain the login token and a CVV, so never log it. */
   url: string;
   paymentMethodId: PaymentMethodId;
   /** Whether the shopper adds a card on the page. Otherwise, they pay there. */
@@ -109,8 +109,8 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   }
 
   /**
-   * Called for every page that loads in the frame. Makes the frame visible, unless it still contains the back end's own
-   * page, which only redirects.
+   * Called for every page that loads in the frame. Makes the frame visible, unless it contains a page of the back end,
+   * because that may only redirect.
    */
   protected async showUnlessRedirecting(): Promise<void> {
     // The frame also loads an empty page, before it gets its URL. That one doesn't count.

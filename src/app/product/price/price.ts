@@ -29,7 +29,7 @@ export class QvPrice {
   readonly product = input<Product>();
   /** Whether the prices are for one weight unit. The unit is then shown. */
   readonly showMeasure = input(false, { transform: booleanAttribute });
-  /** Whether to say that the regular price is for one unit. */
+  /** Whether to say that `price` is for one unit. */
   readonly showUnits = input(false, { transform: booleanAttribute });
   /** How many units the visible price is for, if the product is sold by the pack. */
   readonly packQuantity = input<number>();
@@ -43,7 +43,7 @@ export class QvPrice {
   protected get shown() {
     const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];
     const weightUnit = name(this.config.defaultWeightUnitNames);
-    // Products that are weighed in small amounts show the price of 100 grams, because that of a kilogram says little.
+    // Shows the price of a small amount, usually 100 grams, for products that are weighed in small steps.
     const isFine = !!product?.isWeighable && (product.unitResolution ?? 1) <= 0.1;
     const small = isFine ? normalizePrice(price, 1, weightUnit) : undefined;
     if (!small) return { price, sale, measure: weightUnit };
@@ -64,8 +64,8 @@ export class QvPrice {
   }
 
   /**
-   * The price for an amount such as 100 grams. It is calculated from the sale price. If the retailer's settings ask for
-   * the regular price instead, the text says so.
+   * The price for an amount such as 100 grams, or an empty text. It is usually calculated from the sale price, if there
+   * is one. If it is calculated from the regular price instead, the text says so.
    */
   protected get unitPrice(): string {
     const product = this.product();

@@ -114,12 +114,13 @@ export class PointsPayment {
   }
 
   /**
-   * Waits for a request that redeems points or takes them back, and returns whether it has succeeded. Then copies the
-   * redeemed amount from the shopper's account, because it may have changed even if the response got lost.
+   * Waits for a request that redeems points or cancels that, and returns whether it has succeeded. Copies the redeemed
+   * amount from the shopper's account in any case, because it may have changed even if the response got lost.
    */
   private async applyRedemption(change: Promise<void>): Promise<boolean> {
     const isDone = await succeeds(change);
-    // The button for the opposite appears in the same place, so the second tap of a double tap would undo the first.
+    // The button that redeems points and the one that cancels this take each other's place. Without this call, the
+    // second tap of a double tap would undo the first.
     ignoreQuickTaps();
     const details = this.details();
     const { userCashbackLoyalty: membership } = details;
