@@ -14,7 +14,8 @@ export class CouponFollowUp {
 
   /** `keys` are the keys of the cart lines that the server has just accepted. */
   async showIncompleteCoupons(keys: string[]): Promise<void> {
-    // At the checkout, the cart sends all lines again, and no dialog may cover the button that places the order.
+    // At the checkout, the cart sends all lines again, so old coupons would seem to be new. Their details would then
+    // cover the button that places the order.
     if (isPaying(this.destination)) return;
     const { lines, specialReminders } = this.cart;
     const waiting = keys

@@ -1,4 +1,4 @@
-/** The types of drivers. A driver connects the shop to a loyalty provider. */
+/** The types of loyalty clubs' providers, which are also called "drivers". */
 export const LOYALTY_CLUB_DRIVERS = {
   COMPANY: 1,
   RETALIX: 2,

@@ -31,21 +31,24 @@ export class LoyaltyIFrameDialog {
   private open?: Promise<unknown>;
 
   /**
-   * Shows the club's own page, on which the shopper has to join, if the retailer requires that and the provider doesn't
-   * know them yet. Returns whether it was shown, after it has closed. If two callers need the page at the same time, it
-   * opens only once.
+   * Shows the club's own page if the retailer requires shoppers to join there, and this shopper hasn't joined yet.
+   * Returns whether the page was shown, after it has closed. If two callers need the page at the same time, it opens
+   * only once.
    */
   async showIfMustJoin(settings: UserSettings): Promise<boolean> {
     const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url = '' } =
       this.config.retailer!.settings;
-    // If the account couldn't be loaded, the shopper may already be a member. They couldn't close the page then,
-    // because it only closes after joining.
+    // Without an id, the account couldn't be loaded, and the shopper may already be a member. The page isn't shown to
+    // them, because it only closes after joining.
     if (!isDue || !settings.id || settings.foreignId) return false;
     await (this.open ??= quietly(this.showForShopper(url, settings)).finally(() => (this.open = undefined)));
     return true;
   }
 
-  /** Shows the club's page in a dialog. When the shopper has joined, the dialog closes, and the promise rejects. */
+  /**
+   * Shows the club's page in a dialog. When the shopper has joined, the dialog is closed with `cancel`, so the promise
+   * rejects although all is well.
+   */
   show(url: string, data: LoyaltyFrameData): Promise<unknown> {
     return this.design.dialog({
       load: () => import('./provider-frame/loyalty-iframe').then(m => m.LoyaltyIFrameCtrl),

@@ -2,8 +2,8 @@ import { Directive, Input } from '@angular/core';
 import { AbstractControl, NG_VALIDATORS, ValidationErrors, Validator } from '@angular/forms';
 
 /**
- * Makes the field for a repeated password invalid (`equal`) until it has the given password. With null, it is always
- * valid.
+ * Gives the field for a repeated password the error `equal` until both passwords are the same, and not empty. With
+ * null, the repeated password isn't checked.
  */
 @Directive({
   selector: '[confirmPassword][ngModel]',

@@ -1,6 +1,6 @@
 import { NgZone, inject } from '@angular/core';
 
-/** Begins to handle the Enter key in fields, and the mouse button while a field has the focus. */
+/** Lets shoppers move to the next field with Enter, and keeps the focus in a field until a click is complete. */
 export function manageFieldFocus(): void {
   inject(NgZone).runOutsideAngular(() => {
     document.addEventListener('keydown', focusNextField, { capture: true });
@@ -9,7 +9,7 @@ export function manageFieldFocus(): void {
 }
 
 /**
- * If the phone's Enter key says "next", moves to the next field. In the last field, Enter submits the form as usual.
+ * Moves from a field with `enterkeyhint="next"` to the next field. In the last field, Enter submits the form as usual.
  */
 function focusNextField(event: KeyboardEvent): void {
   const { target } = event;
@@ -23,8 +23,8 @@ function focusNextField(event: KeyboardEvent): void {
 }
 
 /**
- * Keeps the focus in a field until the mouse button is released over a button or link. When a field loses the focus, a
- * problem may appear below it. That would move the button away from the mouse, and the click would be lost.
+ * Keeps the focus in a field while the mouse button is held down on a button or link. If the field lost the focus that
+ * early, a problem might appear below it. That would move the button away from the mouse, and the click would be lost.
  */
 function keepFocusUntilClick(event: MouseEvent): void {
   const pressed = (event.target as Element).closest<HTMLElement>('button, a, label.check');

@@ -2,9 +2,8 @@ import { Directive, ElementRef, OnInit, inject, input } from '@angular/core';
 import { NativeShellService } from '../shell/native-shell-service';
 
 /**
- * No screen uses this directive, because dialogs call `focus()` for their fields.
  * Focuses the element after the given number of milliseconds. In the phone app, also opens the keyboard, and closes it
- * when the element loses the focus.
+ * when the element loses the focus. No screen uses this directive.
  */
 @Directive({ selector: '[qvFocus]' })
 export class QvFocus implements OnInit {

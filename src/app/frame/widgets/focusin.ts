@@ -1,8 +1,8 @@
 import { Directive, model } from '@angular/core';
 
 /**
- * No screen uses this directive, because `:focus-within` is enough for styles.
- * True while the focus is on the element or inside it.
+ * Sets `qvFocusin` to true while the focus is on the element or inside it. No screen uses this directive: styles can
+ * use `:focus-within`.
  */
 @Directive({
   selector: '[qvFocusin]',

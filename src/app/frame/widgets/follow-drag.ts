@@ -12,7 +12,7 @@ export interface Drag {
  */
 export function followDrag(element: HTMLElement, { hold, move, release }: Drag): void {
   let start: PointerEvent | undefined;
-  // Dragging with one finger moves the element, but two fingers still zoom the page.
+  // One finger drags the element instead of scrolling the page, but two fingers still zoom.
   element.style.touchAction = 'pinch-zoom';
   element.addEventListener('pointerdown', event => {
     if (start || !event.isPrimary || event.button) return;

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 
-/** Returns the URL at which a video starts automatically. Understands all forms of the video service's links. */
+/** Returns the URL at which a video starts automatically. `link` may lead to the video's page or to its player. */
 export function videoUrl(link: string): string {
   const id = link.includes('embed') ? link.split('embed/').at(-1)!.split('?')[0] : link.split('=').at(-1)!;
   const video = encodeURIComponent(id.split('/').at(-1)!);

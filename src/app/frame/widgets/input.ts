@@ -1,10 +1,12 @@
 import { Component, ElementRef, ViewEncapsulation, inject } from '@angular/core';
 
 /**
- * No screen uses this component: forms use the class `.field`.
- * A field whose label moves up when the shopper types. A button with the class "ico-btn" shows and hides a password:
+ * A field whose label moves up when the field has the focus or a value. A button with the class "ico-btn" shows and
+ * hides a password:
  *
  *     <qv-input><label for="email">Email</label><input id="email" type="email" /></qv-input>
+ *
+ * No screen uses this component: forms use the class `.field`.
  */
 @Component({
   selector: 'qv-input',

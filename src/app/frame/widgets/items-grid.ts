@@ -45,7 +45,10 @@ import {
 })
 export class QvItemsGrid<T> {
   readonly items = input.required<readonly T[]>();
-  /** The smallest width of a column in pixels. */
+  /**
+   * The width in pixels from which the number of columns is calculated. Gaps and padding can make the columns a little
+   * narrower.
+   */
   readonly itemWidth = input.required<number>();
   protected readonly template = contentChild.required<TemplateRef<{ $implicit: T; index: number }>>(TemplateRef);
   private readonly width = signal(0);
@@ -67,7 +70,8 @@ export function doubledCells(count: number, columns: number): Set<number> {
   const doubled = new Set<number>();
   let start = 0;
   shuffled(rows).forEach(turn => {
-    // Distributes the gaps evenly over the rows. Which rows get one more is random.
+    // Each widened cell fills one of the gaps. All rows get equally many such cells. If the number of gaps can't be
+    // divided evenly, random rows get one more.
     const wide = Math.floor(gaps / rows) + (turn < gaps % rows ? 1 : 0);
     const cells = Math.min(columns - wide, count - start);
     for (const cell of shuffled(cells).slice(0, wide)) doubled.add(start + cell);

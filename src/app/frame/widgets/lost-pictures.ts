@@ -9,9 +9,9 @@ const missing = new Image();
 const lost = new WeakMap<HTMLImageElement, string>();
 
 /**
- * Begins to replace pictures that fail to load, so that the browser's symbol for a broken picture never appears. The
+ * Begins to replace pictures that fail to load, so that the browser doesn't show its symbol for a broken picture. The
  * replacement is the picture in the attribute `errSrc`, the usual one if `errSrc` is empty, or nothing without
- * `errSrc`. The original picture is requested again until it loads, because the connection may have failed.
+ * `errSrc`. The original picture is requested again later, because the connection may have failed.
  */
 export function replaceLostPictures(): void {
   const replaceIfImage = ({ target }: Event) => target instanceof HTMLImageElement && replaceAndRetry(target);
@@ -28,7 +28,8 @@ function replaceAndRetry(image: HTMLImageElement): void {
   const instead = errSrc === null ? NOTHING : errSrc || IMAGES_PATHS.MISSING_ICON;
   const isMissing = wanted === instead;
   image.src = isMissing ? NOTHING : instead;
-  // Doesn't request the picture again if the replacement has failed, too, or if such requests have already begun.
+  // Begins no new requests if the picture that failed is the replacement, or if the original one is already being
+  // requested again.
   if (isMissing || lost.get(image) === wanted) return;
   lost.set(image, wanted);
   const again = new Image();

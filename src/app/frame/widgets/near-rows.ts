@@ -53,7 +53,7 @@ export class NearRows<T> implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly items = input.required<readonly T[]>();
   readonly row = input.required<TemplateRef<{ $implicit: T }>>();
-  /** Whether the list is visible when the screen opens. Its first rows are then drawn immediately. */
+  /** Whether to draw the first rows immediately, because they are probably visible when the screen opens. */
   readonly isFirst = input(false, { transform: booleanAttribute });
   private readonly places = inject(Places);
   /** The heights of the list's parts when the shopper left the screen. "Back" needs them to scroll to the same row. */

@@ -20,7 +20,10 @@ import { Root } from '../root';
   host: { '[style.height.px]': 'near ? null : (height ?? heightBefore())' },
 })
 export class NearScreen implements OnInit {
-  /** Whether the element is visible when the screen opens. Later changes of this value have no effect. */
+  /**
+   * The value of `near` until the element's position is known. Pass true if the element is probably visible when the
+   * screen opens. Later changes of this input have no effect.
+   */
   readonly isSeenFirst = input(false, { alias: 'nearScreen' });
   /** The element's height until its content is drawn: the one that it had when the shopper left the screen. */
   readonly heightBefore = input<number>();
@@ -50,6 +53,7 @@ export class NearScreen implements OnInit {
     this.isNear = this.isSeenFirst();
   }
 
+  /** Whether the element is near the visible part of the screen. Always true while the page is printed. */
   get near(): boolean {
     return this.isNear || this.root.isPrinted;
   }

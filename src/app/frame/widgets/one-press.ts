@@ -1,9 +1,9 @@
 import { ApplicationRef, NgZone, inject } from '@angular/core';
 
 /**
- * Ignores taps on a `.button` that is disabled or busy (`aria-busy`), and Enter in its form, so that no code has to
- * guard against a second tap. When a second tap on the same button, or Enter, follows quickly, Angular may not have set
- * these attributes yet. So this updates the page first.
+ * Ignores taps on a `.button` that is disabled or busy (`aria-busy`), and Enter in its form, so that a second tap
+ * doesn't repeat what the button does. When a second tap on the same button, or Enter, follows quickly, Angular may not
+ * have set these attributes yet. So this updates the page first.
  */
 export function ignoreRepeatedPresses(): void {
   const [app, zone] = [inject(ApplicationRef), inject(NgZone)];

@@ -3,7 +3,7 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 
 /**
  * Returns a web page's URL in the form that Angular needs for a frame. Returns undefined for other URLs, such as
- * scripts.
+ * `javascript:` ones.
  */
 export function frameUrl(url: string, sanitizer: DomSanitizer): SafeResourceUrl | undefined {
   const { protocol, href } = new URL(url, document.baseURI);
@@ -34,7 +34,7 @@ export class PartnerPage implements OnInit {
   readonly frameId = input.required<string>();
   readonly heading = input.required<string>();
   readonly ready = output();
-  /** Emits all other messages of the page. */
+  /** Emits each message of the page, except "ready". */
   readonly said = output<unknown>();
 
   protected address?: SafeResourceUrl;

@@ -7,7 +7,7 @@ let parts = 0;
 
 /**
  * A button with an eye for the password input in the same container. The password is readable while the button is held
- * down or, with `toggles`, from one tap to the next.
+ * down. With `toggles`, each tap shows or hides the password instead.
  */
 @Component({
   selector: 'password-eye',
@@ -61,8 +61,8 @@ export class PasswordEye {
   private input?: HTMLInputElement | null;
 
   constructor() {
-    // Waits until the element with the field's problem has its own id, because `labelField` gives ids to elements
-    // without one.
+    // The label may also contain the field's error message, which gets its id during the first rendering. `labelField`
+    // gives new ids to all parts of the label that have none, so it has to wait.
     afterNextRender(() => this.labelField());
   }
 

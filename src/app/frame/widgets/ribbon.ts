@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '../filters/translate';
 
-/** A label across the corner of a tile, such as "Recipe" or "Video". */
+/** A label near the upper corner of a tile, such as "Recipe" or "Video". */
 @Component({
   selector: 'ribbon',
   imports: [TranslatePipe],

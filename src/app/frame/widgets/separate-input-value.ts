@@ -13,8 +13,8 @@ import {
 } from '@angular/core';
 
 /**
- * No screen uses this component: codes are typed into `CodeBoxes`.
- * Several small boxes for typing one value, such as a code from a text message.
+ * Several small boxes for typing one value, such as a code from a text message. No screen uses this component: codes
+ * are typed into `CodeBoxes`.
  */
 @Component({
   selector: 'qv-separate-input-value',
@@ -74,7 +74,7 @@ export class QvSeparateInputValue implements OnChanges {
     afterNextRender(() => this.setCaret(this.lastFilled, this.inputLength()), { injector: this.injector });
   }
 
-  /** The index of the last box that isn't empty. */
+  /** The index of the last box that isn't empty, or 0 if all are empty. */
   protected get lastFilled(): number {
     return Math.max(0, this.pieces.findLastIndex(Boolean));
   }

@@ -1,8 +1,8 @@
 import { DestroyRef, Directive, ElementRef, NgZone, afterNextRender, inject } from '@angular/core';
 
 /**
- * Keeps the action bar of the product dialog at the lower edge, until the shopper scrolls to the bar's own place. Until
- * then, the product has the class "sticky-actions", and the accessibility bar is moved up.
+ * Keeps a product's action bar at the lower edge while the shopper scrolls. Meanwhile, the product has the class
+ * "sticky-actions", and the accessibility bar is moved up, so that it doesn't cover the action bar.
  */
 @Directive({ selector: '[qvStickyActions]', host: { style: 'position: var(--bar); inset-block-end: 0; z-index: 1' } })
 export class QvStickyActions {

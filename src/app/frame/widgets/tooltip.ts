@@ -1,6 +1,9 @@
 import { Directive, ElementRef, inject, input } from '@angular/core';
 
-/** On a tap, shows a text in a bubble above the tag icon within its element, until the next tap. */
+/**
+ * Shows a text in a bubble when the shopper taps this element, which contains the icon of a product's tag. The bubble
+ * points at the icon, and the next tap closes it.
+ */
 @Directive({ selector: '[qvTooltip]', host: { '(click)': 'open($event)' } })
 export class QvTooltip {
   readonly qvTooltip = input<string | null>();

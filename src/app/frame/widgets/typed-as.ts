@@ -6,7 +6,7 @@ import { parseDashed, parseDigits, parseDecimal, parsePhone } from '../typed';
 const READERS = {
   digits: parseDigits,
   dashed: parseDashed,
-  /** Like `dashed`, but the code may contain letters. */
+  /** Like `dashed`, but the shopper can also type letters, which `refuseLetters` ignores in `dashed` fields. */
   code: parseDashed,
   /** The text may be a copied price with its currency symbol. */
   money: (text: string) => roundCurrency(parseDecimal(text.replace(/\p{Sc}/u, ''))),

@@ -22,8 +22,8 @@ import { parseDecimal } from '../typed';
  * A number that rolls when it changes. It is a counter (`qvTagName="span"`), or an input for a quantity.
  *
  * While the input has the focus, its text stays as the shopper types it. The model gets each valid number immediately,
- * but 0 only when the shopper leaves the input, because it may become 0.5. An input that is left empty gets its
- * previous number again.
+ * but 0 only when the shopper leaves the input, because it may become 0.5. If the shopper leaves the input empty, it
+ * gets the number back that it had before they typed.
  */
 @Component({
   selector: 'qv-vertical-value-slider',
@@ -121,7 +121,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
    * quantity.
    */
   readonly read = input<(text: string) => number | undefined>(text => parseDecimal(text) ?? undefined);
-  /** Emitted after a typed number has been put into the model. */
+  /** Emitted after the shopper's input has changed the model. */
   readonly qvChange = output<Event>();
   readonly qvFocus = output<FocusEvent>();
   readonly qvBlur = output<FocusEvent>();
@@ -133,7 +133,10 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
   private readonly old = viewChild.required<ElementRef<HTMLElement>>('old');
   private readonly injector = inject(Injector);
   private readonly zone = inject(NgZone);
-  /** While the input has the focus: the number that it had before, and the last number that the model has got. */
+  /**
+   * Only set while the input has the focus. `found` is the number that the input contained at first. `counted` is the
+   * last number that was put into the model.
+   */
   private visit?: { found: number; counted: number };
   /**
    * The last animation. It is stored, because asking the browser for it would cause a layout in the middle of a change.

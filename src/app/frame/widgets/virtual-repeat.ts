@@ -12,10 +12,11 @@ import {
 } from '@angular/core';
 
 /**
- * No screen uses this component: `NearRows` shows long lists.
  * A scrolling list that draws only the visible rows, and three above and below them. All rows need the same height:
  *
  * <qv-virtual-repeat [items]="lines"><ng-template let-line><div class="row">...</div></ng-template></qv-virtual-repeat>
+ *
+ * No screen uses this component: `NearRows` shows long lists.
  */
 @Component({
   selector: 'qv-virtual-repeat',
@@ -43,7 +44,7 @@ import {
 export class QvVirtualRepeat<T> {
   readonly items = input.required<readonly T[]>();
   protected readonly template = contentChild.required<TemplateRef<{ $implicit: T; index: number }>>(TemplateRef);
-  /** The height of a row, measured when the first one has been drawn. */
+  /** The height of the rows. This is a guess until the first row has been drawn and measured. */
   protected readonly height = signal(48);
 
   constructor() {

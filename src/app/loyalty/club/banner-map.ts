@@ -3,7 +3,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { Links } from '../../frame/routing/links';
 import type { HotSpot } from '../types';
 
-/** A picture that contains a link for each of its `areas`. Without these, the whole picture is a button. */
+/** A picture with links in its `areas`. If there are no areas, the whole picture is a button. */
 @Component({
   selector: 'banner-map',
   imports: [FILTERS],

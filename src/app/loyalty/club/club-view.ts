@@ -20,9 +20,9 @@ export interface ClubSituation {
 }
 
 export interface ClubView {
-  /** Whether there is a form at all. Shoppers with a valid membership don't need one. */
+  /** Whether the shopper has no valid card, and so needs the form. */
   entry: boolean;
-  /** Whether the shopper can renew their expired membership. */
+  /** Whether the form offers to renew the shopper's expired membership. */
   renewal: boolean;
   modeSwitch: boolean;
   /**
@@ -37,7 +37,7 @@ export interface ClubView {
   registrationFields: boolean;
   submit: boolean;
   captcha: boolean;
-  /** Whether the button says "Join" instead of "Connect". */
+  /** Whether the button's usual label is "Join" instead of "Connect". */
   joins: boolean;
 }
 
@@ -49,7 +49,7 @@ export function clubView(situation: ClubSituation): ClubView {
   const mayIdentify = status === TO_IDENTIFY;
   const entry = !membership?.loyaltyCardId || membership.isExpired;
   const renewal = !!membership?.isExpired && !isIdentificationFormShown && isRenewable(driver);
-  // A shopper whose membership has expired can join like a new member.
+  // A shopper whose expired membership can't be renewed sees the same form as a new member.
   const isNew = !renewal && !mayIdentify && (status == null || entry);
   const hasBanner = !!clientConfig?.banners?.mobileConnectToCardMembership;
   const hasNoSwitch = !joinClubActive && !connectClubActive;

@@ -82,7 +82,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected readonly isAnyJoined = hasMembershipInCart;
   protected readonly userData = this.user.settings;
-  /** The shopper's memberships, by driver type. */
+  /** The shopper's memberships. The keys are the types of the clubs' providers (`loyaltyClubDriverId`). */
   protected userClubsByDriversObject: Partial<Record<number, Membership>> = {};
   protected loyaltyClubDriver?: LoyaltyDriver;
   protected lookupFields: LoyaltyField[] = [];
@@ -92,8 +92,8 @@ export class LoyaltyClubCtrl implements OnInit {
   /** The values that were filled in from the shopper's account. */
   private known: LoyaltyValues = {};
   /**
-   * What the shopper has entered earlier, by the id of the club's driver. It is restored when they open the club's form
-   * again.
+   * What the shopper had entered in a club's registration form when they last left this screen. The key is the `id` of
+   * the club's `LoyaltyDriver`.
    */
   private draft: Partial<Record<number, LoyaltyValues>> = restoreAndKeepDraft('club', () => {
     const { loyaltyClubDriver: club } = this;
@@ -108,7 +108,7 @@ export class LoyaltyClubCtrl implements OnInit {
   protected joinClubActive = false;
   protected connectClubActive = false;
   /**
-   * How much members would save on this cart. Undefined if the cart costs less than the retailer's limit for this hint.
+   * How much members would save on this cart. Only set if the cart costs more than the retailer's limit for this hint.
    */
   protected alertRegisterIfCartAboveValue?: number;
   protected isIdentificationFormShown = false;
@@ -116,13 +116,13 @@ export class LoyaltyClubCtrl implements OnInit {
   protected isEditing = false;
   protected captchaIsInvalid = false;
   protected inProgress = false;
-  /** Whether the memberships have been read. Before that, the screen doesn't say whether the shopper is a member. */
+  /** Whether the memberships have been loaded. Before that, the screen doesn't say whether the shopper is a member. */
   protected areMembershipsKnown = false;
-  /** Whether the shopper's account or the form of the only club couldn't be loaded. */
+  /** Whether the shopper's account couldn't be loaded or, if the retailer has only one club, the club's form. */
   protected hasFailed = false;
-  /** The club that was opened last. Responses for other clubs are ignored. */
+  /** The club whose form is open or loading. Responses for other clubs are ignored. */
   private wanted?: LoyaltyDriver;
-  /** Id of the driver in the URL. Only used if the retailer has several clubs. */
+  /** The parameter `club` of the URL: the `id` of the open club's `LoyaltyDriver`. */
   private clubId?: number;
 
   ngOnInit(): void {
@@ -241,7 +241,7 @@ export class LoyaltyClubCtrl implements OnInit {
 
   /**
    * Writes the open club into the URL, so that a reload opens it again. If the shopper chose it from the list of clubs,
-   * "back" returns to the list.
+   * "back" returns to the list. Without `club`, removes the club from the URL.
    */
   private async writeClubToUrl(club?: LoyaltyDriver): Promise<void> {
     if (!this.isMultiLoyalty || this.clubId === club?.id) return;
@@ -354,8 +354,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private async checkAndConnectCard(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
-    // Makes the form show the captcha from now on. In clubs that shoppers can also join, this would hide the switch
-    // between joining and connecting a card.
+    // `connectClubActive` makes the form show the captcha. It would also hide the switch between joining and connecting
+    // a card, so it isn't set for clubs that have this switch.
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;

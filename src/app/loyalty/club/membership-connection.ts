@@ -25,14 +25,17 @@ import type { LoyaltyValues } from './club-fields/club-fields';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper has joined a club, or put a membership into the cart. The payload is the shopper's id. */
+    /**
+     * The shopper has joined a club on its provider's page, or put a membership into the cart. The payload is the
+     * shopper's id.
+     */
     loyaltyClubRegistration: number;
   }
 }
 
 /**
- * Registers shoppers with a loyalty club, or connects their existing card. How that works depends on the type of the
- * club's driver. Failures are shown here, so the caller needn't do that.
+ * Registers shoppers with a loyalty club, or connects their existing card. How that works depends on the club's
+ * provider. Failures are shown here, so the caller needn't do that.
  */
 @Injectable({ providedIn: 'root' })
 export class MembershipConnection {
@@ -215,7 +218,7 @@ export class MembershipConnection {
   }
 }
 
-/** Returns the reason why the registration has failed: the club's own message, if there is one. */
+/** Returns the reason why the registration has failed: the message in the response, if there is one. */
 function failureText(failure: unknown): string {
   const { response, statusCode } = failure as Partial<RequestError>;
   const [first] = (Array.isArray(response?.errors) ? response.errors : []) as { message?: string }[];

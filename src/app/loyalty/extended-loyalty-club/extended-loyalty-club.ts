@@ -34,7 +34,7 @@ import type { LoyaltyClientConfig } from '../types';
 const LEVELS = { LOYALTY: 1, WEBSITE: 2, REGISTER: 3, REGISTER_SUCCESS: 4, REGISTERED: 5 } as const;
 type Level = (typeof LEVELS)[keyof typeof LEVELS];
 
-/** The data from both forms, as it is sent to the back end. */
+/** The data from the club's form and, for guests, from the second form, which creates their account for the shop. */
 interface Registration {
   firstName: string;
   lastName: string;
@@ -65,8 +65,8 @@ const NOBODY: Registration = {
 };
 
 /**
- * The screen on which shoppers join the club. Guests also create an account for the shop. Shows the member's card in
- * the end.
+ * The screen on which shoppers join the club. Guests also create an account for the shop. Members see their card
+ * instead.
  */
 @Component({
   selector: 'qv-extended-loyalty-club',
@@ -237,8 +237,8 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
   }
 
   /**
-   * Creates an account together with the membership, and logs the shopper in. If they already had an account, they may
-   * only be logged in, so returns whether they are a member now.
+   * Creates an account together with the membership, and logs the shopper in. If an earlier attempt had already created
+   * the account, the shopper may be logged in without having joined. Returns whether they are a member now.
    */
   private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;
@@ -293,7 +293,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       birthDate: toDateFieldValue(dateOfBirth),
       city: addresses?.[0]?.city ?? '',
     };
-    // Keeps what the shopper has entered, even if they have logged in since.
+    // Keeps what the shopper has entered, except the email address, even if they have logged in since.
     const typed = getChangedFields(this.known, this.registerData);
     this.known = { ...NOBODY, ...known };
     Object.assign(this.registerData, known, typed, { email });

@@ -20,7 +20,7 @@ export class RowActionsSwipe {
   constructor() {
     const row = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const zone = inject(NgZone);
-    /** Where the finger or the mouse button went down. Undefined for two fingers, which zoom the page. */
+    /** Where the finger or the mouse button went down. Two fingers zoom the page, so they don't start a swipe. */
     let from: Touch | MouseEvent | undefined;
     const swipeTo = (to: Touch | MouseEvent): boolean => {
       if (!from) return false;
@@ -30,8 +30,8 @@ export class RowActionsSwipe {
       if (isSwipe) zone.run(() => this.onSwipe(x < 0 ? 'left' : 'right'));
       return isSwipe;
     };
-    // Listens outside Angular's zone. Otherwise, each tap on "+" would update the whole page twice more before its
-    // effect is visible.
+    // Listens outside Angular's zone. Otherwise, each tap on "+" in the row would update the whole page several times
+    // before its effect is visible.
     zone.runOutsideAngular(() => {
       row.addEventListener('touchstart', ({ touches }) => (from = touches[1] ? undefined : touches[0]), {
         passive: true,

@@ -15,7 +15,7 @@ import type { Membership } from '../club-view';
 /** Card numbers that fit into a UPC barcode, which has 11 digits and a check digit. */
 const SCANNED = /^\d{11}$/;
 
-/** Shows the shopper's club cards, and the clubs that they can still join. */
+/** Shows the shopper's club cards, and the retailer's other clubs. */
 @Component({
   selector: 'club-cards',
   imports: [FILTERS, NgTemplateOutlet, QvBarcode, QvIcon],
@@ -25,7 +25,7 @@ const SCANNED = /^\d{11}$/;
 export class ClubCards {
   private readonly config = inject(Config);
   readonly drivers = input.required<LoyaltyDriver[]>();
-  /** The shopper's memberships, by driver type. */
+  /** The shopper's memberships. The keys are the types of the clubs' providers (`loyaltyClubDriverId`). */
   readonly memberships = input.required<Partial<Record<number, Membership>>>();
   readonly user = input.required<UserSettings>();
   readonly choose = output<LoyaltyDriver>();
