@@ -4,9 +4,9 @@ import type { FormAddress } from '../areas/address-form/types';
 import type { DeliveryChoice } from '../areas/enums';
 import type { AreaTimes, ShippingOption, SlotDay, TimeSlot, Times } from '../areas/types';
 
-/** The recipient of the order and their address. Filled in by the address step. */
+/** The recipient of the order and their address, as entered in the address step. */
 export interface AddressDetails extends Omit<FormAddress, 'id'> {
-  /** The id of the stored address with which the form was filled in. */
+  /** The id of the address in the shopper's account with which the form was filled in. */
   addressId?: number;
   phone?: string;
   customPhoneNumber?: string;
@@ -16,11 +16,11 @@ export interface AddressDetails extends Omit<FormAddress, 'id'> {
 export interface BranchArea {
   area: AreaTimes;
   times?: Times;
-  /** Whether the area was chosen by default, because the address was missing or not recognised. */
+  /** Whether the area was found without the address, because the back end doesn't recognise the address. */
   defaultSelected?: boolean;
 }
 
-/** When and how the order is delivered. Filled in by the times step. */
+/** When and how the order is delivered. */
 export interface TimesDetails {
   branchArea?: BranchArea;
   deliveryChoice?: DeliveryChoice;
@@ -30,7 +30,7 @@ export interface TimesDetails {
   deliveryDay?: SlotDay | ShippingOption;
   /** Undefined if the order is shipped. */
   deliveryTime?: TimeSlot | null;
-  /** Whether the slot that was chosen is no longer available, and the shopper hasn't chosen another one yet. */
+  /** Whether the wanted slot isn't available, and the shopper still has to choose another one. */
   isTimeGone?: boolean;
   /** Whether the shopper would like to get the order earlier than in the chosen slot. */
   asap?: boolean;
@@ -53,8 +53,8 @@ type Refusal = ValidationResult | undefined | void;
 /** What the checkout's buttons do while a step is visible, and how analytics counts the step. */
 export interface CheckoutStep {
   /**
-   * Called by "Next". By default, opens the next step. The last step doesn't need it, because its button places the
-   * order.
+   * Called by the main button, "Next". By default, opens the next step. The last step doesn't need it, because its
+   * button places the order.
    */
   nextView?: () => unknown;
   previousView?: () => unknown;
@@ -63,21 +63,21 @@ export interface CheckoutStep {
    * with a result counts as if it had returned that result.
    */
   validateView?: () => Refusal | Promise<Refusal>;
-  /** Called after the area's slots have been loaded again. */
+  /** Called after the checkout has replaced old slots by newly loaded ones. */
   takeNewTimes?: () => unknown;
-  /** Whether "Next" is disabled. */
+  /** Whether the main button is disabled. */
   nextButtonDisabled?: () => boolean;
   /** The number and the name of the step in analytics. */
   counted?: { step: number; option: string };
 }
 
-/** The shopper's mobile phone while it is being edited. */
+/** A mobile phone number. Fields may be missing, because the shopper is still entering them. */
 export type MobilePhone = Partial<Phone>;
 
 /** Who has changed a placed order, and the screens on which the shopper pays for that. */
 export interface UpdateType {
   type: UpdateOrderPaymentType;
-  /** The screen that opens when the shopper leaves these screens. */
+  /** The screen that opens if the shopper leaves without updating the order. */
   exitState: string;
   /** The first part of the names of the steps' screens. */
   stateBase: string;

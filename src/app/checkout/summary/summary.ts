@@ -32,7 +32,7 @@ import { OrderSums } from './order-sums';
 import { costRows, paymentMethodText, paymentRows, savingRows, totalAfterPoints } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
 
-/** The last step of the checkout, which shows the whole order before it is placed. */
+/** The last step of the checkout. It sums up the order before the shopper places it. */
 @Component({
   selector: 'checkout-summary',
   imports: [AnchorUISref, FILTERS, OrderContents, OrderTime, SummaryRows, SummaryTotal, UISref],
@@ -86,12 +86,13 @@ export class CheckoutSummaryCtrl {
     const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
     quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
     cart.disableLoyalty(this.sums.all.isClubLost);
-    // The shopper may still choose the club's card, which brings the club's discounts back.
+    // Turns the club's discounts on again when this step closes, because the shopper may go back and choose the club's
+    // credit card.
     this.destroyed.onDestroy(() => cart.disableLoyalty(false));
     this.lowerEbtAmounts();
   }
 
-  /** Updates the EBT amounts and the notice about the tip after the back end has priced the cart. */
+  /** Called when the server's cart was read or updated, because its price may have changed or the tip may be gone. */
   private refresh(): void {
     this.lowerEbtAmounts();
     if (this.cart.tipsWasRemoved) {
@@ -110,7 +111,7 @@ export class CheckoutSummaryCtrl {
     return paymentMethodText(this.draft.paymentDetails?.paymentMethod);
   }
 
-  /** The last digits of the chosen card. Undefined if the shopper enters the card only when they order. */
+  /** The last digits of the stored credit card that the shopper has chosen. Undefined if they pay without one. */
   protected get cardDigits(): string | undefined {
     const { paymentDetails: details = {} } = this.draft;
     const { methodId, creditCardId } = mainPayment(details, this.sums.isRememberCardsMode);

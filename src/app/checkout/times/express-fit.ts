@@ -15,12 +15,16 @@ export class ExpressFit {
   private readonly mode = inject(DeliveryMode);
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** The type of slots that count as express. It depends on whether express delivery is a mode of the shop. */
+  /**
+   * The type of slots that count as express. If the retailer has no express mode, these are deliveries within hours.
+   */
   get expressType(): typeof DELIVERY_WITHIN_HOURS | typeof EXPRESS_DELIVERY {
     return this.mode.isOffered ? EXPRESS_DELIVERY : DELIVERY_WITHIN_HOURS;
   }
 
-  /** Returns why the cart can't be delivered in the slot, or undefined if it can. */
+  /**
+   * Returns why the cart can't be delivered in this express slot. Undefined if it can, or if the slot isn't express.
+   */
   findProblem(slot?: TimeSlot | null): string | undefined {
     if (slot?.type !== this.expressType) return undefined;
     const { isExpressDeliveryByTag, expressDeliveryProductsLimit: most } = this.config.retailer!;

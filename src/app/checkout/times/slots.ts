@@ -18,7 +18,8 @@ export function hasFreeExpress({ localDelivery }: Times = {}): boolean {
 }
 
 /**
- * Finds the chosen day and slot in an area that was loaded again. Returns undefined for what is no longer available.
+ * Finds the chosen day and slot among the current slots of an area. Both are missing in the result if the slot is no
+ * longer available, even if the area still has other slots on that day.
  */
 export function findChosenSlot(
   { deliveryChoice, deliveryDay, deliveryTime }: TimesDetails,
@@ -37,8 +38,8 @@ export function findChosenSlot(
   const isDay = (day: SlotDay) => !date || new Date(day.date).getTime() === date;
   const regular = days.find(each => isDay(each) && each.times?.some(isWanted));
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
-  // These slots belong to no particular day, so they count for the first one. An area may have only such slots, and no
-  // days.
+  // Express slots and deliveries within hours or days belong to no particular day, so they count for the first one. An
+  // area may have only such slots, and no days.
   const express = hasFreeExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
   const special = [local[DELIVERY_WITHIN_HOURS], express, local[DELIVERY_WITHIN_DAYS]].find(isWanted);
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
@@ -51,8 +52,8 @@ export function findChosenDay({ deliveryDay }: TimesDetails, { times }: BranchAr
 }
 
 /**
- * Adds the later days of `before` to the new ones. A response contains only the first days, but the shopper may have
- * loaded more of them before, and chosen one.
+ * Appends days that were loaded earlier (`before`) to the newly loaded ones. A response contains only the first days,
+ * but the shopper may have loaded more of them before, and chosen one.
  */
 export function appendLaterDays(before: BranchArea, { times }: BranchArea): void {
   const days = times?.localDelivery?.[REGULAR];
@@ -72,7 +73,7 @@ export function hasAvailableTime(details: TimesDetails = {}): boolean {
 }
 
 /**
- * Puts the slot first in the day. If the day already has a slot of this type, moves that one. Returns the first slot.
+ * Puts the slot first in the day, and returns it. If the day already has a slot of this type, uses that one instead.
  */
 export function putFirst(day: SlotDay, slot: TimeSlot): TimeSlot {
   const first = day.times.find(({ type }) => type === slot.type) ?? slot;

@@ -77,12 +77,13 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected express?: ExpressOffer;
   protected readonly goneText = SLOT_GONE.content;
   /**
-   * Whether a notice has said that the chosen time is gone. Its space stays, so that nothing moves when it disappears.
+   * Whether this step has shown the notice that the chosen time is gone. Its space then stays, so that nothing moves
+   * when the notice disappears.
    */
   protected wasTimeGone = false;
   /** Whether the shopper has tried to continue, so that problems are shown. */
   protected isSent = false;
-  /** The slot or shipping option for which the fee in the cart was last updated, as JSON text. */
+  /** The chosen slot or shipping option at the last check, as JSON text. Undefined if none was chosen. */
   private charged?: string;
 
   constructor() {
@@ -97,7 +98,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   }
 
   /**
-   * Updates the fee in the cart whenever the chosen time has changed. Done here, because many functions can change it.
+   * Updates the fee in the cart when another time is chosen. Done here, because the choice can change in many places.
    */
   ngDoCheck(): void {
     // Compares the content, because slots that are loaded again are new objects.
@@ -110,7 +111,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.wasTimeGone ||= this.mustChooseAgain;
   }
 
-  /** Whether the shopper has to choose another time, because the chosen one is gone. */
+  /** Whether the wanted slot isn't available, but there are other slots to choose from. */
   private get mustChooseAgain(): boolean {
     return !!this.details.isTimeGone && this.timesSlots.some(({ times }) => times?.length);
   }
@@ -145,7 +146,8 @@ export class CheckoutTimesCtrl implements DoCheck {
       if (details.deliveryTime && !again.deliveryTime) details.isTimeGone = !this.isShipping;
       const deliveryDay = details.isTimeGone ? findChosenDay(details, entry) : undefined;
       Object.assign(details, { deliveryDay, deliveryTime: undefined }, again);
-      // In express mode, a shopper whose area has no express slot has to choose a later one themselves.
+      // In express mode, the shopper wants an express slot. If there is none, they have to choose a later slot
+      // themselves.
       const isExpressWanted = this.mode.isExpress && this.draft.method === DELIVERY && !details.deliveryTime;
       if (isExpressWanted && !hasFreeExpress(entry.times)) details.isTimeGone = true;
     }
@@ -179,9 +181,10 @@ export class CheckoutTimesCtrl implements DoCheck {
     }
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
-    // If the cart has too many products for this area, don't move the shopper there: the cart would lose some of them.
+    // Don't move the shopper to an area that accepts fewer products than the cart contains.
     if (!this.itemsLimitProblem) this.chosen.setBranchArea(area.id, area.name, true);
-    // A scheduled area may also offer an express slot. A shopper who has chosen it stays in express mode.
+    // An area for scheduled deliveries may also offer an express slot. A shopper who has chosen it stays in express
+    // mode.
     if (details.deliveryTime?.type !== EXPRESS_DELIVERY || area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY)
       this.delivery.switchShopMode(area.deliveryTypeId);
   }
@@ -200,7 +203,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     this.changeTimeChoice();
   }
 
-  /** Shows the slots. For shipping, selects the first option if none is chosen. */
+  /** If the order is shipped, selects the first shipping option by default. Otherwise, shows the slots. */
   protected changeTimeChoice(): void {
     if (this.isShipping) this.details.deliveryDay ??= this.details.branchArea!.times!.shipping![0];
     else void this.showSlots();
@@ -243,7 +246,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (content) void this.design.alert({ content, buttonText: 'OK' });
   }
 
-  /** Loads more days, because the shopper has reached the last one. */
+  /** Called when the last day comes into view. Loads more days. */
   protected async getDeliveryTimes(): Promise<void> {
     if (!this.isShipping) await this.loadMoreDays(this.timesSlots);
   }
@@ -291,7 +294,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
   }
 
-  /** Returns the price of a delivery within days, or 0 if it is free. */
+  /** Returns the fee of a delivery that has no fixed slot, but arrives within some days. Returns 0 if it is free. */
   protected priceOf({ deliveryFeeForEntireDay, deliveryTimePrice }: TimeSlot): number {
     const { deliveryAreaPrice } = this.details.branchArea?.area ?? {};
     return deliveryFeeForEntireDay?.retailerProductPrice || deliveryTimePrice || deliveryAreaPrice || 0;

@@ -17,7 +17,9 @@ export class UpdateOrderV2Service {
   /** Tells the dialog that opens next that the shopper wants to change the slot, not the products. */
   isForSlot = false;
 
-  /** Updates the order. If that fails, the shopper has been told, and the edit continues with the new slot. */
+  /**
+   * Updates the order, also to a new slot if the shopper has just confirmed one. Doesn't reject if the update fails.
+   */
   async editOrder(change: SlotUpdate): Promise<void> {
     const { slotChange } = this;
     if (slotChange.isUnderWay) return;

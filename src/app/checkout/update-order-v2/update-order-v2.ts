@@ -48,7 +48,7 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   readonly orderId = input.required<number>();
   readonly step = input<string>();
-  /** Whether closing the dialog ends the edit, because the edit has begun in this dialog. */
+  /** Whether closing the dialog ends the edit, because the edit begins in this dialog. */
   readonly isCancelOnClose = input(false);
 
   protected currentTab?: EditStep;
@@ -59,8 +59,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
   /** The chosen slot. It is kept from step to step, until the dialog closes. */
   readonly delivery: { day?: SlotDay; slot?: TimeSlot | null; area?: AreaTimes } = {};
   /**
-   * The new slot that the order already had when the dialog opened. Not updated afterwards, so that the shopper can
-   * confirm a slot again if the first update fails.
+   * The new slot that the shopper chose earlier in this edit, if any. Not updated while the dialog is open, so that
+   * they can confirm the same slot again if the update fails.
    */
   readonly slotBefore = this.edit.slot;
   irreSalesData: IrrelevantSalesResult | null = this.cart.irreSalesData;
@@ -111,7 +111,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   /** Puts the order into the cart and closes the dialog, so that the shopper can change the products there. */
   async editItemsInCart(): Promise<void> {
-    // If the cart was already the current screen, the dialog is still open.
+    // Opening the cart's screen closes this dialog. But if that screen was already open, the dialog has to be closed
+    // here.
     const isOpen = await this.openOrderInCart({
       updateOrderV2: null,
       step: null,
@@ -132,14 +133,14 @@ export class UpdateOrderV2Ctrl implements OnInit {
       await this.orders.enableEditOrder(this.orderId(), paramsAnew);
       return true;
     } catch {
-      // The shopper has been told, and may try again.
+      // The shopper has usually seen the reason, and may try again.
       return false;
     } finally {
       this.loading = false;
     }
   }
 
-  /** Returns to the first step, because only an order that is being edited can get another slot. */
+  /** Returns to the first step. Called if the order isn't being edited, because it can't get another slot then. */
   returnToFirstStep(): void {
     if (this.currentTab === 'TIMESLOT' && !this.loading && !this.isClosing) this.currentTab = 'LAUNCH_EDIT';
   }
@@ -153,14 +154,15 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.currentTab = 'IRRE_SALES';
   }
 
-  /** Whether the dialog is closing or closed. The chosen slot is dropped then, and work for it has to stop. */
+  /** Whether the dialog is closing or closed. If so, the order must not be moved to the chosen slot any more. */
   get isClosingOrClosed(): boolean {
     return this.isClosing || !this.state.params['updateOrderV2'];
   }
 
   async updateOrder(): Promise<void> {
     const { slot, area } = this.delivery;
-    // The cart may have been opened in another tab, which drops a slot that isn't confirmed yet. Chooses it again then.
+    // The cart may no longer have the fee of this slot, for example because the shopper has opened the cart in another
+    // tab.
     if (slot && !this.slotChange.isTryingSlot) await this.slotChange.trySlot(slot, area);
     if (this.isClosingOrClosed) return;
     this.loading = true;
@@ -169,7 +171,10 @@ export class UpdateOrderV2Ctrl implements OnInit {
     this.loading = false;
   }
 
-  /** Closes the dialog. If the edit began here, also ends the edit, and the order stays as it was placed. */
+  /**
+   * Closes the dialog. By default, also cancels an edit that has begun in this dialog, so that the order stays as it
+   * was placed.
+   */
   async close({ shouldKeepEditMode = !this.isCancelOnClose() } = {}): Promise<void> {
     // Ending the edit may reload the app for the shopper's own branch. The dialog mustn't open again then.
     await this.destination.openAfter([this.state.current.name!], () => this.end(shouldKeepEditMode));
@@ -177,8 +182,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
   }
 
   /**
-   * Also ends an edit that began here if the shopper closes the dialog with "back". Not if they return from a product
-   * to this dialog, or if the update is already being sent.
+   * If the shopper closes the dialog with "back", cancels an edit that has begun in this dialog, as `close` does. Does
+   * nothing if "back" only leads from a product to this dialog, or if the update is already being sent.
    */
   private async endOnBack(transition: Transition): Promise<void> {
     const isBack = this.address.isStepBack(transition);
@@ -193,8 +198,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
       if (this.edit.orderId) await this.carts.endEditOf(this.orderId(), 'closed');
-      // After a reload, the cart may not have been loaded yet. Ends the edit once it has. `tooLate` keeps products in
-      // the cart that the shopper adds until then.
+      // After a reload, the cart may not have been loaded yet. In that case, ends the edit once it is loaded. Ends it
+      // as `tooLate`, because this keeps products that the shopper adds to the cart in the meantime.
       else void this.edit.endOnceCartIsRead(this.orderId(), () => this.carts.endEditOf(this.orderId(), 'tooLate'));
     }
     this.loading = false;

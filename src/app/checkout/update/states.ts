@@ -9,7 +9,10 @@ const checkout = { bodyClass: 'checkout', metaTags: { title: 'Checkout' } };
 const step = (name: string, url: string, load: Screen['load'], data: Screen['data'] = {}) =>
   screen({ name, url, view: 'updateOrder', data, load });
 
-/** Only a login is needed, as on the screen that confirms a new order. */
+/**
+ * The access to the screens that confirm an update: only a login is required. The steps before them also require a
+ * verified account.
+ */
 const thanks = { stateAccess: PAGE_ACCESS.LOGGED_IN };
 
 const frame = () => import('./update').then(m => m.UpdateOrderCtrl);

@@ -20,9 +20,9 @@ export class UpdateDraft {
    */
   isRememberCreditCardsMode = true;
   paymentDetails?: PaymentDetails;
-  /** What the shopper's EBT card pays, as calculated when the summary opened. */
+  /** What the shopper's EBT card pays. Calculated by the summary, and undefined before it opens. */
   ebtCalculatedAmounts?: EbtCalculatedAmounts;
-  /** How an updated order is divided between its EBT card and its credit card. */
+  /** How the price of an updated order is divided between its EBT card and its credit card. */
   resplit?: Resplit;
 
   /**

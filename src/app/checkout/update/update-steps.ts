@@ -8,7 +8,7 @@ import { UpdateDraft } from './update-draft';
 
 /** What the buttons do while a step is visible. A button without a function is hidden. */
 export interface UpdateStep {
-  /** The name of the step. If there is one, the step gets the keyboard focus. */
+  /** The name of the step. When the step opens, it gets the focus, so that screen readers read this name. */
   name?: 'Payment' | 'Summary';
   back?: () => unknown;
   forward?: () => unknown;
@@ -16,7 +16,7 @@ export interface UpdateStep {
   button?: string;
   /** Returns the amount left to pay, which is shown beside the main button. */
   due?: () => number;
-  /** Whether the step is shown without the heading and its "Exit" button, because it has its own. */
+  /** Whether the step is shown without the usual heading and its "Exit" button, because it has a heading of its own. */
   isAlone?: boolean;
 }
 
@@ -33,13 +33,13 @@ export class UpdateSteps {
 
   /** The visible step. */
   step: UpdateStep = {};
-  /** Whether the update is being paid or sent. The shopper can't open another step then. */
+  /** Whether the update is being paid or sent. The shopper can't leave the step meanwhile. */
   isSending = false;
   /** Whether the shopper is leaving these steps, which may have to wait until a dialog is closed. */
   private isLeaving = false;
 
   constructor() {
-    // While the update is being sent, only a screen that shows how an order has ended may open.
+    // While the update is being paid or sent, only the confirmation of an order may open.
     const isOutcome = (t: Transition) => t.dynamic() || t.to().name!.endsWith('finish');
     const guarded = inject(TransitionService).onStart({}, t => (this.isSending && !isOutcome(t) ? false : undefined));
     this.destroyRef.onDestroy(() => guarded());
@@ -50,7 +50,7 @@ export class UpdateSteps {
 
   /** Called by a step when it opens, and again when its buttons change. */
   setStep(step: UpdateStep): void {
-    // The frame around the step may be half drawn, so its buttons change only afterwards.
+    // Angular may be rendering the frame around the step, which depends on this value.
     queueMicrotask(() => (this.step = step));
   }
 
@@ -68,16 +68,16 @@ export class UpdateSteps {
   private readonly goBack = () => this.leave({ isReturn: true });
 
   /**
-   * The function of the buttons that leave the steps. A shopper who has approved the changes of the store has no such
-   * button, because they came from outside the app.
+   * The function that returns to the cart, for the buttons "Back" and "Exit". Undefined if the shopper pays for changes
+   * by the store: they have come from a page outside the app, so there is no screen to return to.
    */
   get exit(): (() => unknown) | undefined {
     return this.draft.isEdit ? this.goBack : undefined;
   }
 
   /**
-   * Returns whether the shopper is still in these steps and the order can be updated. If it can't, leaves the steps:
-   * the order has been updated, or its edit has ended, in another tab or on another device.
+   * Returns whether the shopper is still in these steps and the order can be updated. If it can't, leaves the steps,
+   * for example because another device has ended the edit.
    */
   checkOrderOrLeave(): boolean {
     if (this.isLeaving || this.destroyRef.destroyed) return false;

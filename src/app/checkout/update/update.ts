@@ -47,7 +47,7 @@ export class UpdateOrderCtrl implements OnInit {
 
   readonly updateType = input.required<UpdateType>();
 
-  /** Whether the order is loaded, so that the steps can be shown. */
+  /** Whether the steps can be shown. Until then, the order is being loaded. */
   protected isReady = false;
 
   constructor() {
@@ -76,8 +76,8 @@ export class UpdateOrderCtrl implements OnInit {
   }
 
   /**
-   * Loads the order whose changes the shopper has approved by a link. If these have been paid already, opens the last
-   * screen.
+   * Loads the order, including the changes by the store that the shopper has approved. If that fails because these
+   * changes have been paid already, opens the last screen.
    */
   private async loadApprovedOrder(): Promise<Order | undefined> {
     const { order, userConfirmationToken } = this.globals.params;

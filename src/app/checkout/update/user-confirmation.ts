@@ -1,7 +1,10 @@
 import { Component } from '@angular/core';
 import { UIView } from '@uirouter/angular';
 
-/** The frame around the payment of changes that a shopper has approved on a page outside the app. */
+/**
+ * Contains the steps in which a shopper pays for changes that the store has made to their order. The shopper has
+ * approved these changes on a page outside the app.
+ */
 @Component({
   selector: 'qv-user-confirmation',
   imports: [UIView],

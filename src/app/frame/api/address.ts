@@ -1,8 +1,8 @@
 /** Helpers for building requests. The start page uses them, too, for the requests that it sends before the app runs. */
 
 /**
- * Adds parameters to the query of a URL. A list repeats its name, an object becomes JSON, and null or undefined is left
- * out.
+ * Adds parameters to the query of a URL. A list becomes several parameters with the same name, and an object becomes
+ * JSON. Null and undefined are left out.
  */
 export function withQuery(url: string, params: Record<string, unknown>): string {
   const query = new URLSearchParams();

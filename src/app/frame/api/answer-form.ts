@@ -68,8 +68,8 @@ function converterFor(name: string) {
 
 /**
  * Converts the values in a response to the types that the app expects, because back ends write them differently. The
- * type depends on the name of the field. Null and invalid dates become undefined, and missing lists become empty ones.
- * Changes the response in place.
+ * type depends on the name of the field. Null becomes undefined, and so do invalid dates. Missing lists become empty
+ * ones (see `LISTS`). Changes the response in place.
  */
 export function normalizeFields<T>(answer: T, address = ''): T {
   const [, name = ''] = /([a-z][\w-]*)[^a-z]*$/i.exec(address) ?? [];
@@ -78,7 +78,7 @@ export function normalizeFields<T>(answer: T, address = ''): T {
 
 function normalizeValue(value: unknown, name: string, isInList = false): unknown {
   if (value === null) return undefined;
-  // Leaves settings as they are, because `parseSettings` converts them.
+  // Leaves settings as they are. `parseSettings` converts those of the retailer.
   if (typeof value !== 'object' || name === 'settings') return converterFor(name)(value);
   if (Array.isArray(value)) {
     for (let at = 0; at < value.length; at++) value[at] = normalizeValue(value[at], name, true);
@@ -86,7 +86,8 @@ function normalizeValue(value: unknown, name: string, isInList = false): unknown
   }
   const record = value as Record<string, unknown>;
   for (const key in record) {
-    // In a record by ids, such as `names: { 2: 'Milk' }`, the name of the record tells the type of its values.
+    // A key that begins with a digit is an id, as in `names: { 2: 'Milk' }`. The type of its value depends on the name
+    // of the record instead, here `names`.
     const field = normalizeValue(record[key], key < ':' ? name : key);
     // Sets fields to undefined instead of deleting them, because deleting them would make the objects slower.
     if (field !== record[key]) record[key] = field;

@@ -4,8 +4,8 @@ import type { ApiOptions, RequestError } from './types';
 
 /**
  * Completes a request for the back end, for example with its host and the login, by changing `httpOptions`. The request
- * is sent when the promise resolves. If it must not be sent, the promise rejects with the response that the back end
- * would have given.
+ * is sent after the promise has resolved. If it must not be sent, the promise rejects with the response that the back
+ * end would have given.
  */
 export const SET_PARAMETERS = new InjectionToken<(httpOptions: HttpOptions, apiOptions: ApiOptions) => Promise<void>>(
   'setParameters of Api',

@@ -13,13 +13,16 @@ interface Call {
   retries: number;
   /** The tap that has caused the request, if any. */
   press: Press | null;
-  /** Lowers the loading count that the request has raised. */
+  /**
+   * Hides the loading indicator that the request has shown, unless another request still needs it. Undefined if the
+   * request shows none.
+   */
   lower?: () => void;
   resolve: (body: unknown) => void;
   reject: (reason: RequestError | Aborted) => void;
 }
 
-/** All requests to the back end go through this service. */
+/** Sends the app's requests to the back end. Use this instead of `Http`. */
 @Injectable({ providedIn: 'root' })
 export class Api {
   private readonly http = inject(Http);

@@ -2,8 +2,8 @@ import { wait } from '../wait';
 import { isOutage } from './outage';
 
 /**
- * Sends a request again after each outage, at growing intervals, until the back end responds. Rejects if the back end
- * refuses the request, or if `isWanted` returns false before the next attempt.
+ * Sends a request. After an outage, sends it again, at growing intervals, until there is no outage any more. Rejects if
+ * the back end refuses the request, or if `isWanted` returns false before an attempt.
  */
 export async function retryOutages<T>(ask: () => Promise<T>, isWanted = () => true): Promise<T> {
   for (let pause = 5000; isWanted(); pause = Math.min(2 * pause, 120_000)) {

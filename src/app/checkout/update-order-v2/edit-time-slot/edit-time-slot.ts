@@ -129,8 +129,8 @@ export class EditOrderTimeslotCtrl {
   }
 
   /**
-   * Preselects the slot that was chosen before. If it isn't there, preselects the order's own slot, or else the first
-   * one.
+   * Preselects the slot that was chosen before. If `days` don't contain it, preselects the order's own slot, or else
+   * the first one.
    */
   private preselectSlot(days: SlotDay[]): void {
     sortSlots(days, !!this.config.retailer!.twoHourLaw && this.isDelivery);
@@ -155,8 +155,8 @@ export class EditOrderTimeslotCtrl {
   }
 
   /**
-   * Has the cart priced for the chosen slot. If all products and discounts are available in that slot, updates the
-   * order. If not, shows which aren't.
+   * Lets the back end calculate the cart's prices for the chosen slot. If the order would lose products or discounts,
+   * shows which. If not, updates it.
    */
   protected async confirm(): Promise<void> {
     const { dialog } = this;

@@ -15,7 +15,7 @@ import { SingleCouponContent } from '../../../loyalty/single-coupon-content/sing
 import { Orders } from '../../../orders/orders';
 import { UpdateOrderV2Ctrl } from '../update-order-v2';
 
-/** The step that shows which products and discounts the order loses in the chosen slot. */
+/** The step that shows which products and discounts the updated order loses. */
 @Component({
   selector: 'edit-irrelevant-sales',
   imports: [FILTERS, QvCartLine, QvDialog, SingleCouponContent],
@@ -30,10 +30,7 @@ export class IrrelevantSalesCtrl {
   protected readonly specialName = specialName;
   protected readonly close = () => void this.dialog.close();
 
-  /**
-   * The specials and coupons that are no longer valid in the slot. If a special itself isn't known, its cart line
-   * stands for it.
-   */
+  /** The specials and coupons that won't be valid any more. */
   protected readonly dearer = (['special', 'coupon'] as const)
     .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
     .filter(({ items }) => items.length);

@@ -24,7 +24,7 @@ type Text = Parameters<typeof getTextByLangAndReplaceParams>[0];
   imports: [FILTERS, LoadFailed, QvDialog, QvIcon],
   templateUrl: './launch-edit-order.html',
   styleUrl: './launch-edit-order.scss',
-  // The button that cancels the order is part of the retailer's text, so clicks on it are handled here.
+  // The button that cancels the order is inserted into a text as HTML, so clicks on it are handled here.
   host: { '(click)': 'cancelOrder($event)' },
 })
 export class LaunchEditOrderCtrl implements OnInit {
@@ -47,7 +47,10 @@ export class LaunchEditOrderCtrl implements OnInit {
     this.order = order;
   });
 
-  /** Whether another order is being edited. Changes of that order that haven't been sent would be lost. */
+  /**
+   * Whether another order is being edited. If the shopper begins to edit this order, they lose their unsent changes of
+   * the other one.
+   */
   protected get isOtherOrderInEdit(): boolean {
     return ![undefined, this.dialog.orderId()].includes(this.edit.orderId);
   }
@@ -62,7 +65,7 @@ export class LaunchEditOrderCtrl implements OnInit {
 
   /**
    * Returns the retailer's own text or, if there is none, the app's text of that name. Fills in the delivery method and
-   * the latest time for changes.
+   * the latest time at which the slot can be changed.
    */
   protected popupText(own: Text, name: string): string {
     const { branchDeliveryTypeId, shippingTimeFrom } = this.order!;

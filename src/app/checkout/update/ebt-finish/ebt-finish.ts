@@ -9,7 +9,7 @@ import { type EbtPartInfo, Resplit, roundToCents } from '../ebt-payment/resplit'
 import { UpdateDraft } from '../update-draft';
 import { UpdateSteps } from '../update-steps';
 
-/** Confirms the update of an order that an EBT card pays in part. */
+/** Confirms the update of an order that is paid in part by an EBT card. */
 @Component({
   selector: 'qv-update-ebt-finish',
   imports: [Outcome, SummaryRows, TranslatePipe],
@@ -79,7 +79,10 @@ export class EBTFinishPaymentCtrl {
   }
 }
 
-/** Returns the last digits of a card after four asterisks. The control characters keep their order in Hebrew texts. */
+/**
+ * Returns the last digits of a card after four asterisks. The control characters keep the asterisks before the digits
+ * in Hebrew texts.
+ */
 const maskedNumber = (digits?: string) => `\u2066**** ${digits}\u2069`;
 
 function chargeEntries({ id, title, previousPayment }: EbtPartInfo, { changes }: Resplit): Entry[] {

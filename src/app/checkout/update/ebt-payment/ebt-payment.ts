@@ -54,13 +54,15 @@ export class EBTPaymentCtrl {
   protected readonly mainLastDigits = this.order?.paymentData?.mainPayment?.lastFourDigits;
   protected ebtCard?: EbtCard;
   protected readonly entered: EbtEntered = {};
-  /** The last entered amounts that were valid, because the EBT card may pay them. */
+  /**
+   * The entered amounts. If the shopper enters one that is too high, it isn't copied here, and the previous one stays.
+   */
   private possible: EbtEntered = { fsAmount: undefined, cbAmount: undefined };
-  /** The valid amounts when the shopper last left one of the fields. */
+  /** The value of `possible` when the shopper last left one of the fields. */
   private before = { ...this.possible };
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
-  /** The maximum amount that each benefit of the EBT card may pay. */
+  /** The maximum amounts that the EBT card may pay: in food stamps (`snap`) and in cash benefits. */
   protected caps!: ReturnType<typeof calculateCaps>;
   protected summary!: Resplit['summary'];
   protected isShown = false;
@@ -93,7 +95,7 @@ export class EBTPaymentCtrl {
     else this.hasFailed = !(await this.submission.submit(this.recalculateAndBuildResplit()));
   }
 
-  /** Whether to show the field of a benefit, because it can pay for something in the order. */
+  /** Whether to show the field for food stamps or cash benefits. Hidden if they can't pay for anything in the order. */
   protected isOffered({ key, isEnabled }: EbtPartInfo): boolean {
     return !!this.ebtCard && isEnabled && !!this.dividedCart[key].immutableWithTax;
   }
@@ -122,8 +124,8 @@ export class EBTPaymentCtrl {
   }
 
   /**
-   * Calculates how much each benefit may pay, and what is left for the credit card. Lowers entered amounts that have
-   * become too high, because the cart may have changed.
+   * Calculates how much food stamps and cash benefits may pay, and what is left for the credit card. Lowers entered
+   * amounts that have become too high, because the cart may have changed.
    */
   private recalculateAmounts(): void {
     const { cart, order, parts, possible } = this;

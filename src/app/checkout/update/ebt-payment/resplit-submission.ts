@@ -14,8 +14,8 @@ import { UpdateSteps } from '../update-steps';
 import { type Resplit, calculateUpdateSums } from './resplit';
 
 /**
- * Updates an order that an EBT card pays in part. The shopper has to enter the card's PIN only if the card pays more
- * than before.
+ * Updates an order that is paid in part by an EBT card. The shopper has to enter the card's PIN for further charges,
+ * but not for refunds.
  */
 @Injectable()
 export class ResplitSubmission {
@@ -28,7 +28,7 @@ export class ResplitSubmission {
   private readonly failed = inject(FailedChange);
   private readonly steps = inject(UpdateSteps);
 
-  /** Updates the order. Returns whether that succeeded. If it didn't, the shopper has been told. */
+  /** Updates the order. Returns whether that succeeded. */
   async submit(resplit: Resplit): Promise<boolean> {
     const { cart, draft, edit, end, steps } = this;
     if (steps.isSending || !steps.checkOrderOrLeave()) return false;

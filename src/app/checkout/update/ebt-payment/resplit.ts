@@ -36,7 +36,8 @@ export interface UpdateSums {
 }
 
 /**
- * How an updated order is divided between its EBT card and its credit card. Each step passes this on to the next one.
+ * How the price of an updated order is divided between its EBT card and its credit card. Each step passes this on to
+ * the next one.
  */
 export interface Resplit {
   /** The sum of the quantities of all products. */
@@ -49,7 +50,7 @@ export interface Resplit {
   entered: EbtEntered;
   order: Order;
   ebtCard?: EbtCard;
-  /** When the order is delivered after the update. */
+  /** The slot of the order after the update. */
   slot: NewTimeSlot;
   ebtBalance?: CancelAnswer['ebtBalance'];
 }
@@ -86,8 +87,8 @@ export function ebtParts({ paymentData }: Order, allowed: EbtBranchSettings): Eb
 }
 
 /**
- * Lowers how much the other benefit may pay, in the given object. The `amount` of this benefit (`key`) may already pay
- * for products that both benefits could pay for.
+ * Some products can be paid with food stamps or with cash benefits. If one of the two (`key`) pays `amount`, lowers the
+ * limit of the other one in the given object, so that no product is paid twice.
  */
 function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amount: number): void {
   const [own, other] = key === 'snap' ? [snap, cash] : [cash, snap];
@@ -99,9 +100,9 @@ function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amo
 }
 
 /**
- * Returns how much each benefit may pay, given the amount of the other one. Also changes `eligible`. The weight
- * deposits of the two benefits are rounded separately, so the results are lowered until the card pays no more than the
- * order costs.
+ * Returns how much food stamps and cash benefits may each pay, given what is entered for the other one. Also updates
+ * these limits in `eligible`. Lowers the results if the card would otherwise pay more than the order costs, which
+ * rounding can cause.
  */
 export function calculateCaps(
   parts: EbtPartInfo[],

@@ -14,23 +14,26 @@ import { OrderSums } from '../../summary/order-sums';
 import { type Sums, totalAfterPoints } from '../../summary/rows';
 import { UpdateDraft } from '../update-draft';
 
-/**
- * Calculates what an updated order costs, and what has to be paid for the update. The screens show these sums, and the
- * update is sent with them.
- */
+/** Calculates what an updated order costs, and what is left to pay for the update. */
 @Injectable()
 export class ChangeSums {
   private readonly cart = inject(Cart);
   private readonly draft = inject(UpdateDraft);
   private readonly orders = inject(Orders);
   private readonly orderSums = inject(OrderSums);
-  /** The totals of an order that isn't in the cart, because the store has changed it. */
+  /**
+   * The totals of an order that the store has changed. Undefined for an order that the shopper has edited in the cart,
+   * because the cart has its totals.
+   */
   private readonly approved =
     this.draft.isEdit || !this.draft.order
       ? undefined
       : orderTotals(this.draft.order, !!inject(Config).retailer!.isRegularPriceWithTax);
 
-  /** Lowers the entered amounts to what the EBT card may pay of the order as it is now. */
+  /**
+   * Lowers the amounts entered for the EBT card if they are too high for the order as it is now. Stores in the draft
+   * what the card then pays.
+   */
   limitEbtAmounts(): void {
     const { draft, eligible } = this;
     if (!eligible) return;
@@ -45,7 +48,7 @@ export class ChangeSums {
   get all(): Sums {
     const { draft, total } = this;
     const { isRememberCreditCardsMode: isRememberCardsMode, order, paymentDetails } = draft;
-    // Until the summary has opened, the amounts are those that the shopper is entering.
+    // The summary stores in the draft what the EBT card pays. In the payment step before it, the entered amounts count.
     const ebt = draft.ebtCalculatedAmounts ?? this.enteredEbt;
     const bill = { ...basicBill(total), taxSaved: ebt?.total.taxSaved, deposit: ebt?.total.deposit };
     const isDelivery = order?.branchDeliveryTypeId !== DELIVERY_TYPES.PICKUP;

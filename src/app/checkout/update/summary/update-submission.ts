@@ -52,8 +52,7 @@ export class UpdateSubmission {
     if (ending?.is === 'given up' && !steps.checkOrderOrLeave()) return;
     if (ending?.is === 'refused' && draft.isEdit && !(await this.handleRefusal(ending.failure))) return;
     if (ending?.is === 'refused' && !draft.isEdit) return this.offerRetry(ending.failure);
-    // Offers a retry if the shopper has closed the payment page for changes by the store. An order that they edit
-    // themselves simply stays in edit.
+    // If a payment page was closed or has failed, offers a retry, but only for changes that the store has made.
     if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.offerRetry(ending.reason);
     if (isPaypalAccountMissing(draft.paymentDetails)) await steps.goTo('payment');
   }
@@ -86,7 +85,10 @@ export class UpdateSubmission {
     return [...ebtPayment(EBT_SNAP, reckoned?.fs, fsAmount), ...ebtPayment(EBT_CASH, reckoned?.cb, cbAmount)];
   }
 
-  /** Returns the pages on which the shopper approves the payments. Those for PINs come first. */
+  /**
+   * Returns the payments that the shopper has to approve on separate pages. Those by EBT card, which need a PIN, come
+   * first.
+   */
   private approvals(order: Order, request: ChangeRequest): Approval[] {
     const { draft } = this;
     const { isEdit } = draft;

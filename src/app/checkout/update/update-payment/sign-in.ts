@@ -17,7 +17,10 @@ import { wait } from '../../../frame/wait';
 
 const SETTLED_AFTER = 200;
 
-/** Makes sure that a shopper who pays for approved changes is logged in to the account that placed the order. */
+/**
+ * Before a shopper pays for changes that the store has made to an order, makes sure that they are logged in to the
+ * account that placed the order.
+ */
 @Injectable({ providedIn: 'root' })
 export class SignIn {
   private readonly config = inject(Config);
@@ -32,7 +35,7 @@ export class SignIn {
 
   /**
    * Asks for a login if necessary, and returns the data of the shopper's account. Returns undefined if the page is
-   * about to close or reload.
+   * about to reload, or if another page or screen is opening.
    */
   async signInAsOwner({ userId }: Order): Promise<UserSettings | undefined> {
     for (;;) {
@@ -42,7 +45,7 @@ export class SignIn {
       if (!(await this.confirmLogin())) return this.returnToApprovalPage();
       await this.loginDialog.goToLoginDialog({ userConfirmationLogin: true });
       await this.loginDialog.leadingOn;
-      // The retailer's own login page doesn't say when the login is complete, so wait for the event.
+      // If the shopper has closed the retailer's own login page without logging in, waits until they log in after all.
       const isOwn = this.config.retailer?.externalLoginSettings?.isActive;
       if (isOwn && !this.session.getUserLoginData()) await this.events.next('login');
     }
@@ -77,7 +80,7 @@ export class SignIn {
     this.reload.reload();
   }
 
-  /** Returns to the page outside the app on which the shopper approved the changes. */
+  /** Opens the page outside the app on which the shopper has approved the changes. */
   private returnToApprovalPage(): undefined {
     const { order, userConfirmationToken } = this.router.globals.params;
     const page = `/collection-confirmation?${new URLSearchParams({ orderId: order, userConfirmationToken })}`;

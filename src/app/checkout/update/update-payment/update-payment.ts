@@ -35,7 +35,7 @@ export class UpdateOrderPaymentCtrl {
   private readonly steps = inject(UpdateSteps);
   private readonly sums = inject(ChangeSums);
   private readonly user = inject(User);
-  /** Whether the shopper's stored cards are loaded. */
+  /** Whether the shopper's account is loaded, so that they can choose one of their cards. */
   protected isKnown = false;
   private readonly chooser = viewChild(PaymentChooser);
 
