@@ -102,7 +102,8 @@ export interface ProductBranch {
 /** A product of the catalogue with the data of the chosen branch. A list and the cart may share one object. */
 export interface Product {
   /**
-   * The retailer's id of the product, which is part of the keys of cart lines. For a free text, it is the text itself.
+   * The retailer's id of the product, which is part of the keys of cart lines. If the shopper has entered a free text
+   * instead of choosing a product, this is that text.
    */
   id: number | string;
   /** The catalogue-wide id. */
@@ -128,8 +129,8 @@ export interface Product {
 
   isWeighable?: boolean;
   /**
-   * Weight of one unit. For a weighable product, it is in the default weight unit. A weighable product without a weight
-   * is sold only by weight.
+   * For a weighable product: the weight of one unit, in the default weight unit. Without it, the product is sold only
+   * by weight. For other products: the size of one item, in `unitOfMeasure`.
    */
   weight?: number;
   unitResolution?: number;
@@ -179,7 +180,7 @@ export interface Product {
   isCaseMode?: boolean;
   /** Whether the product's tile shows the stepper. */
   editState?: boolean;
-  /** The list from which the product was opened. */
+  /** Data about the list that has shown the product last, such as the product's position in it. */
   itemsData?: ListContext;
   /** The replacements for this product, which is out of stock. */
   _suggestions?: Product[];
@@ -188,7 +189,7 @@ export interface Product {
   showReplacementLabel?: boolean;
   /** The product that is out of stock and would be replaced by this one. */
   oosProduct?: Product;
-  /** How much of this product the shopper wanted when they asked for a replacement, for example in a past order. */
+  /** The quantity in the cart, list or past order from which the shopper has opened the dialog with replacements. */
   wanted?: Partial<Pick<CartLine, 'quantity' | 'soldBy' | 'isCase'>>;
   showOutOfStock?: boolean;
   indexPosition?: number;

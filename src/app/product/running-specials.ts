@@ -16,7 +16,10 @@ function isRunning({ isCoupon, startDate, endDate }: Special): boolean {
   return !!startDate && !!endDate && toLocalTime(startDate) < now && now < toLocalTime(endDate);
 }
 
-/** Returns the specials that are valid now. Pass a product's branch data, or the case in them. */
+/**
+ * Returns the specials that are valid now, and that the shop shows. Pass `product.branch` for the specials of single
+ * units, or `product.branch.case` for those of cases.
+ */
 export const filterProductSpecials = (from?: Pick<ProductBranch, 'specials'> | null): Special[] =>
   from?.specials?.filter(isRunning) ?? [];
 
@@ -28,8 +31,9 @@ export const productHasClubSpecial = (branch?: Pick<ProductBranch, 'specials'> |
   filterProductSpecials(branch).some(({ loyaltyClubsIds }) => loyaltyClubsIds?.length);
 
 /**
- * Whether the special is for a single product: it has an `item`, and its gift is the product to buy. If the special
- * doesn't list its products, the `item` is enough. Such a special is shown on the product's own tile.
+ * Whether the special is for a single product, its `item`. It is then shown on that product's tile. Its discount
+ * (`gifts`) must be on the products that the shopper has to buy (`purchases`), as in "3 for $5". This is also assumed
+ * if one of the two has no list of products.
  */
 export function isSingleItemSpecial({ item, levels }: Special): boolean {
   const { gifts = [], purchases = [] } = levels?.[0] ?? {};

@@ -30,8 +30,8 @@ const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false
   (isUnitsWeighable(product) && soldBy) || false;
 
 /**
- * Returns the unit in which a weighed quantity is shown, such as grams for small steps. Undefined if the product is
- * counted.
+ * Returns the unit in which a weighed quantity is shown. This is the retailer's weight unit, but grams instead of
+ * kilograms if the quantity changes in steps of 200 g or less. Undefined if the product is counted.
  */
 export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit | undefined {
   const mode = productSoldBy(product, soldBy);
@@ -80,8 +80,8 @@ export function convertQuantity(
 }
 
 /**
- * Returns the estimated weight of some pieces, such as "0.60 kg". Empty if the product isn't weighed, or isn't bought
- * by the piece.
+ * Returns the estimated weight of some pieces, such as "0.60 kg". Empty if there is nothing to estimate, for example
+ * because the product is bought by weight.
  */
 export function estimatedWeight(product: Product, quantity?: number): string {
   const { soldBy, isCaseMode, weight, branch } = product;

@@ -21,7 +21,7 @@ export function specialAudience({ icons, loyaltyClubsIds }: Special): string {
   return texts?.[display.language.id]?.description || texts?.[2]?.description || '';
 }
 
-/** Returns the legal texts of the credit card companies that belong to the special's clubs. */
+/** Returns the legal texts about the credit cards of the special's clubs. */
 export const specialLegalTexts = ({ loyaltyClubsIds = [] }: Special): string[] =>
   loyaltyClubsIds.flatMap(id => {
     const legal = display.retailer?.loyaltyClubs?.[id]?.creditCardLegalText;

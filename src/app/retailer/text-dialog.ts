@@ -5,8 +5,8 @@ import type { StateData } from '../frame/routing/screen';
 import { FILTERS } from '../frame/filters/filters';
 
 /**
- * A dialog with a text of the retailer, such as the terms. It opens above a form in which the shopper has to accept the
- * text.
+ * A dialog with a text of the retailer, such as the terms. In the phone app, it opens for links that would show the
+ * text in a new window.
  */
 @Component({
   selector: 'text-dialog',

@@ -33,8 +33,8 @@ const dataOf = (state: StateDeclaration): StateData => (state.data as StateData 
 const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(state).stateAccess;
 
 /**
- * Whether the transition opens a screen that the shopper wants. Returns false if only parameters change, and for a
- * redirect, such as to the home screen instead of a refused one.
+ * Whether the transition opens a screen that the shopper wants. Returns false if only dynamic parameters change, and
+ * for a redirect, such as to the home screen instead of a refused one.
  */
 const isWantedScreen = (transition: Transition): boolean =>
   !transition.dynamic() && (transition.redirectedFrom()?.to() ?? transition.to()) === transition.to();
@@ -64,7 +64,8 @@ export class Access {
     transitionService.onStart({}, transition => this.allowOrRefuse(transition), { priority: 10 });
     this.events.on('logout', () => {
       const { current, params } = this.router.globals;
-      // After the logout of a club's or an organisation's member, the app is about to reload at the home screen.
+      // If the app is about to reload, for example because a club's member has logged out, the next start checks the
+      // access.
       if (this.session.isReloading || !requiresLogin(current)) return;
       const shown: Opening = [current.name!, { ...params }];
       const isOfOne = belongsToOneShopper(current, this.destination.urlOf(shown));
@@ -114,8 +115,8 @@ export class Access {
   }
 
   /**
-   * Checks the first screen again after the configuration and the shopper's account were loaded. If they can't be
-   * loaded, the shopper is asked as on any other screen.
+   * Checks the first screen again when the configuration and the shopper's account are loaded. If the account can't be
+   * loaded, the screen is refused, and `askVerification` tries to load the account once more.
    */
   private async checkOnceShopperKnown(transition: Transition): Promise<Awaited<HookResult>> {
     await this.config.waitForInit();
@@ -125,8 +126,8 @@ export class Access {
 
   /**
    * Refuses to open a screen, and calls `lead`, which asks the shopper for what the screen needs. The shopper stays on
-   * the current screen, or sees the home screen if there is none yet. “Back” skips refused screens without asking. The
-   * home screen itself is never refused.
+   * the current screen, or sees the home screen if there is none yet. “Back” usually skips refused screens without
+   * asking. The home screen itself is never refused.
    */
   private refuse(transition: Transition, lead?: () => unknown): HookResult {
     // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed. So “back”
@@ -137,7 +138,7 @@ export class Access {
     if (transition.to().name === STATE_NAMES.HOME) return;
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
     if (isFirst) {
-      // Not for guests, because their tap may be the one on “Log in”, which leads to the screen that they want.
+      // A guest's tap doesn't count, because they may tap “Log in” to get to the refused screen.
       if (this.session.getUserLoginData()) this.forgetDestinationOnTap();
       return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
     }
@@ -158,7 +159,10 @@ export class Access {
     document.addEventListener('click', handleClick, { capture: true });
   }
 
-  /** Calls `ask` after the opening dialogs, unless the shopper has opened another screen by then. */
+  /**
+   * Calls `ask` when the dialogs at the start of the app are done, unless the shopper has opened another screen by
+   * then. `opening` is the screen that they want.
+   */
   private askAfterOpening(opening: Opening, ask: Ask): Promise<void> {
     return this.destination.openAfter(opening, async isWanted => {
       await this.waitForOpening();
@@ -167,8 +171,8 @@ export class Access {
   }
 
   /**
-   * Waits until the opening dialogs are done, a login by a link has got its response, and the screen has had time to
-   * appear.
+   * Waits until the dialogs at the start of the app are done, a login by a link has got its response, and the screen
+   * has had time to appear.
    */
   private async waitForOpening(): Promise<void> {
     await this.design.waitForInitDialog();
@@ -198,8 +202,8 @@ export class Access {
   }
 
   /**
-   * Returns the club's page to open, unless the cart shows that the shopper is already joining. Waits for the cart if
-   * necessary.
+   * Returns the screen on which the shopper has to join the club, or `opening` if they needn't join. Waits for the
+   * cart, because it may already contain the membership.
    */
   private async findClubPage(opening: Opening): Promise<Opening> {
     await waitUntilSyncedOrLate(this.injector.get(Cart), this.events);
@@ -213,9 +217,9 @@ export class Access {
   }
 
   /**
-   * Runs the screen's own check while the screen opens. If the check fails, another screen takes its place. Only “back”
-   * waits for the result. Otherwise, the screen would open, and the failed check would lead straight back to where the
-   * shopper came from.
+   * Runs the screen's own check, if it has one. The screen opens meanwhile. If the check fails, another screen replaces
+   * it. But “back” from another screen waits for the result. Otherwise, “back” from an empty cart to the checkout would
+   * lead straight to the cart again.
    */
   private runScreenCheck(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());

@@ -22,8 +22,8 @@ import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
 /**
- * How long the other opening dialogs wait for the area dialog, in milliseconds. A dialog that a link has opened may
- * delay it.
+ * How long the next dialogs at the start of the app wait until the area dialog is visible, in milliseconds. A dialog
+ * that a link has opened may delay the area dialog.
  */
 const PATIENCE_MS = 10_000;
 
@@ -44,8 +44,8 @@ export class AreaPrompts {
   private isChecked = false;
 
   /**
-   * If the retailer wants that, asks for the area when the first product is added to the cart. Doesn't ask if
-   * `mustUpdate` resolves to true, because the phone app must be updated first.
+   * Asks for the area when the first product is added to the cart, if the retailer wants to know the area only then.
+   * Doesn't ask if `mustUpdate` resolves to true, because the phone app must be updated first.
    */
   askWithFirstProductIfWanted(mustUpdate: Promise<boolean>): void {
     const { branchAreaId, chooseAreaEvent } = this.chosen;
@@ -54,13 +54,16 @@ export class AreaPrompts {
     if (!this.config.multiRetailers.is && !branchAreaId && isWantedLater) this.askWithFirstProduct();
   }
 
-  /** Opens the area dialog if it is needed at the start. Settles when the dialog is visible, or can't open soon. */
+  /**
+   * Opens the area dialog if it is needed at the start. Waits until the dialog is visible, but no longer than
+   * `PATIENCE_MS`.
+   */
   async askAtStart(): Promise<void> {
     const { branch, branchAreaId, chooseAreaEvent } = this.chosen;
     const { multiRetailers } = this.config;
     const isWantedNow = chooseAreaEvent === CHOOSE_AREA_EVENT.ENTER_SITE;
-    // If the shop has several retailers, the shopper has to choose an area themselves. Don't ask again if they have, as
-    // that choice may have reloaded the app.
+    // In a shop with several retailers, a default area isn't enough: the shopper has to choose one. The choice is
+    // stored, so they aren't asked again after a reload.
     const isAsked = !branch || (multiRetailers.is && !isStoredAreaChosen()) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isDialogDisabledOn(pathOf(this.location.path()));
     const closed = isAsked && this.openAreaDialog(false, isLeftOut ? this.chooseDefaultArea() : undefined);
@@ -84,7 +87,10 @@ export class AreaPrompts {
     return checkPopupDisabledUrls(path, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
   }
 
-  /** Opens the area dialog, and waits until it has closed. Returns false if there was a reason not to open it. */
+  /**
+   * Opens the area dialog, and waits until it has closed. With `area`, chooses that area without a dialog. Returns
+   * false if the dialog was already open, or mustn't open on the current screen.
+   */
   private async openAreaDialog(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
     // Loads both parts of the dialog at the same time, because a new visitor has to wait for them.
     quietly<unknown>(loadChooseArea(this.config.advancedAreaAvailabilityEnabled));
@@ -94,7 +100,7 @@ export class AreaPrompts {
     return !!closed;
   }
 
-  /** Chooses the first area of the first open branch, for pages on which the dialog mustn't open. */
+  /** Chooses the first area of the first open branch, for pages on which the area dialog mustn't open. */
   private chooseDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
     const branch = retailer?.branches.find(isOpen);
@@ -117,7 +123,7 @@ export class AreaPrompts {
     const added = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Fees, coupons and a membership need no area.
       const products = lines.filter(isProduct);
-      // `isSecondTime` is undefined for lines that were added on this device, and set for those from the server's cart.
+      // `isSecondTime` is undefined only for lines that were just added on this device.
       if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
       if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
@@ -128,7 +134,7 @@ export class AreaPrompts {
   private async askOrRemoveProducts(entered: ReadonlyMap<string, number>): Promise<void> {
     const isLate = this.upcoming.fetchingUserArea || !this.isChecked;
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
-    // The code that has added the product may be about to choose the area.
+    // Lets the code that has added the product continue first, because it may be about to choose an area.
     await wait(0);
     if (await this.mustUpdate) return;
     // The shopper may have opened the area dialog themselves meanwhile.
@@ -159,6 +165,9 @@ export class AreaPrompts {
   }
 }
 
-/** Whether this URL is on the retailer's list of pages on which the area dialog mustn't open. */
+/**
+ * Whether this URL is on the retailer's list of pages on which the area dialog mustn't open. The URL's last character
+ * isn't compared.
+ */
 const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
   url !== '/' && !!list?.trim().includes(url.slice(0, -1));

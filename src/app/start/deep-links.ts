@@ -21,22 +21,23 @@ declare global {
 /** `Reload` sets this before it reloads the phone app. */
 const RELOADED_KEY = 'zentaroDeepLinkReload';
 
-/** Opens links such as "myshop://cart" in the phone app. */
+/** Opens links such as "commyshop://cart" in the phone app, if its id is "com.my.shop". */
 export function openDeepLinks(): void {
   const [config, injector, zone] = [inject(Config), inject(Injector), inject(NgZone)];
   if (!config.appId) return;
   const prefix = `${config.appId.replaceAll('.', '').toLowerCase()}://`;
-  // After a reload, the shell passes on the link that opened the app once more. Ignore it then.
+  // After a reload, the shell again sends the link that opened the app. Ignore it then.
   let isReloaded = onDevice.getItem(RELOADED_KEY) !== null;
 
   const openLink = async (path: string) => {
-    // If an opening dialog is visible, waits until all of them are done, so that the screen behind them doesn't change.
+    // If a dialog is open, waits until all dialogs at the start of the app are done, so that the screen behind them
+    // doesn't change.
     const design = injector.get(MDesign);
     if (design.activeDialog) await design.waitForInitDialog();
     const links = injector.get(Links);
     const { address, invitation, signOn } = readStartAddress(path);
     const loggedIn = signOn && injector.get(Session).logInFromLink(signOn);
-    // If the link leads to another branch, the app reloads, which would cancel the login.
+    // If the link names another retailer, branch or language, the app reloads, which would cancel the login.
     if (namesAnotherShop(address, injector.get(Location).path())) await quietly(loggedIn);
     storeInvitation(invitation);
     if (!links.go(address)) links.go('/');

@@ -46,8 +46,8 @@ export async function setUpPhone(): Promise<void> {
 let isWaiting = false;
 
 /**
- * Shows an alert while the phone has no connection, because nothing works without one. Reloads the app when the
- * connection is back.
+ * Shows an alert while the phone has no connection. When the connection is back, reloads the app, unless the shopper
+ * would lose something by that.
  */
 async function reloadOnceOnline({ network, notification }: NativeShell, afresh: StartAfresh): Promise<void> {
   if (isWaiting) return;

@@ -52,8 +52,8 @@ export class Errors extends ErrorHandler {
 }
 
 /**
- * Whether the cause isn't a real error: a dialog was closed without an answer, or the router has dropped a transition
- * for a newer one.
+ * Whether the cause isn't a real error. For example, a dialog was closed without an answer, or the router has dropped a
+ * transition for a newer one.
  */
 const isDismissal = (cause: unknown) =>
   cause === undefined ||
@@ -70,6 +70,6 @@ async function fetchIsOutdated(wantedUrl: string): Promise<boolean> {
     () => '',
   );
   const scripts = [...document.querySelectorAll<HTMLScriptElement>('script[type=module][src]')];
-  // In trains and cafés, the network may return its own login page instead, which has no `<app-root`.
+  // In trains and cafés, the network may return its own login page instead of the app. That is no newer release.
   return page.includes('<app-root') && scripts.some(({ src }) => !page.includes(src.split('/').at(-1)!));
 }

@@ -11,7 +11,8 @@ import { PermanentFilters } from '../product/permanent-filters';
 import { QvProductTags } from '../product/product-tags';
 
 /**
- * Removes filters for the whole shop that are out of date, because they would hide all products. Works on every screen.
+ * Removes filters for the whole shop that are out of date, because they would hide all products. Does so now, and when
+ * the shopper returns to the app after some time.
  */
 export function dropOutdatedFilters(): void {
   const [cart, chosen, config, delivery] = [inject(Cart), inject(ChosenArea), inject(Config), inject(DeliveryMode)];
@@ -26,8 +27,8 @@ export function dropOutdatedFilters(): void {
     if (gone.length) await filters.removeProductTagsFilters(gone);
   };
   /**
-   * If the shopper has chosen express delivery, requests the slots. If express delivery has ended, the response leads
-   * the shopper back to their previous area.
+   * If the shopper has chosen express delivery, requests the slots. If the response shows that express delivery has
+   * ended, `DeliveryMode` switches to scheduled delivery and its area.
    */
   const leaveExpressIfOver = async () => {
     await config.waitForInit();

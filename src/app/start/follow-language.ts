@@ -33,7 +33,10 @@ function applyPageLanguage({ culture, direction }: Language, injector: Injector)
   directionality.change.emit(direction);
 }
 
-/** Switches to the language that the URL names, before the first screen opens. Doesn't emit `config.language.set`. */
+/**
+ * Switches to the language in the URL, or to the retailer's language if the URL has none. Called before the first
+ * screen opens. Doesn't emit `config.language.set`.
+ */
 export async function useLanguageOfUrl({ lang }: RawParams): Promise<void> {
   if (!hasLanguagePaths) return;
   const config = inject(Config);

@@ -14,9 +14,8 @@ import { StartAfresh } from './start-afresh';
 const AGAIN_AFTER = 3000;
 
 /**
- * Reloads the app if the retailer closes the shop, gives up the branch or the area where the shopper is, or reopens the
- * shopper's own branch. The start of the app can handle all of these. Only changes since the last start count, so a
- * reload can't cause another one.
+ * Reloads the app if the shop, the shopper's branch or their area has closed or reopened, because the start of the app
+ * can handle that. Only changes since the last start count, so a reload can't cause another one.
  */
 export function reloadOnRetailerChange(): void {
   const [afresh, chosen, config, events, retailer] = [
@@ -36,7 +35,10 @@ export function reloadOnRetailerChange(): void {
     const area = branch?.areas?.find(({ id }) => id === chosen.branchAreaId);
     return [status, !!branch && isOpen(branch), !!area && isServable(area)].join();
   };
-  /** Whether the shopper's own branch is open. While it is closed, the shopper may be in another branch. */
+  /**
+   * Whether the shopper's own branch is open. It stays stored on the device while the shopper is in another branch, for
+   * example because their own one is closed.
+   */
   const isOwnOpen = ({ branches }: RetailerSettings) =>
     branches.some(branch => branch.id === storedBranchId() && isOpen(branch));
   const hasChanged = (what: (settings: RetailerSettings) => unknown) =>
@@ -45,8 +47,8 @@ export function reloadOnRetailerChange(): void {
     if (isFollowing) return;
     isFollowing = true;
     while (hasChanged(startConditions) || hasChanged(isOwnOpen)) {
-      // If only the shopper's own branch has reopened (`isOver` is false), an order in the current branch can still be
-      // placed.
+      // If only the shopper's own branch has reopened, they can still place an order in the current branch. `isOver` is
+      // false then.
       if (await afresh.reloadUnlessBusy({ isOver: hasChanged(startConditions) })) break;
       await wait(AGAIN_AFTER);
     }
@@ -56,7 +58,7 @@ export function reloadOnRetailerChange(): void {
   events.on('retailer.renewed', () => void reloadIfChanged());
   events.on('qvApi.response', ({ status, data }) => {
     const isSuspect = status >= 500 || (data as Failure | null)?.error === 'Branch not found';
-    // Without `config.retailer`, the first configuration is still being requested, with retries.
+    // Before `config.retailer` is set, no check is needed, because the configuration is still being requested.
     if (isSuspect && !document.hidden && config.retailer) retailer.check();
   });
   // This requests the settings again if the cached ones are old.

@@ -7,8 +7,8 @@ import { onReturnToApp, refreshWhenOld } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 /**
- * Reads the shopper's account again when they return to the app, because it may have changed elsewhere: their address,
- * card, points or membership.
+ * Reads the shopper's account again when they return to the app after some time, because it may have changed elsewhere:
+ * their address, card, points or membership.
  */
 export function keepAccountFresh(): void {
   const [afresh, cart, session, user] = [inject(StartAfresh), inject(Cart), inject(Session), inject(User)];

@@ -11,7 +11,10 @@ declare module '../frame/events' {
   }
 }
 
-/** Emits events when a phone's keyboard opens and closes, and scrolls the current field into view. */
+/**
+ * Scrolls the current field into view when a phone's keyboard opens. In most browsers, also emits the events that tell
+ * when the keyboard opens and closes.
+ */
 export function emitKeyboardEvents(): void {
   const events = inject(Events);
   let isShown = false;
@@ -24,8 +27,8 @@ export function emitKeyboardEvents(): void {
     isShown = false;
     document.body.classList.remove('keyboard-shown');
   });
-  // In the phone app, the shell emits these events. In an iPhone's browser, the keyboard can't be noticed by the page's
-  // size, because it moves the page instead of making it smaller.
+  // The code below concludes from a lower page that the keyboard is open. It isn't for the phone app, nor for iPhones,
+  // where the keyboard moves the page instead.
   if (inject(NativeShellService).shell || isIos()) return;
 
   let [screenHeight, height] = [screen.height, innerHeight];

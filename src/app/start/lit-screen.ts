@@ -1,6 +1,6 @@
 import { FRESH_MS, trackLastInput } from '../frame/when-back';
 
-/** Slightly more than `FRESH_MS`, because `refreshWhenOld` only reads data again that is at least that old. */
+/** Slightly more than `FRESH_MS`, because `refreshWhenOld` does nothing until its data are `FRESH_MS` old. */
 const LOOK_EVERY = FRESH_MS + 60_000;
 
 /**

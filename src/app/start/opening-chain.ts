@@ -10,7 +10,7 @@ import { AreaPrompts } from './area-prompts';
 import { ForceUpdate } from './force-update';
 import { SiteStatus } from './site-status';
 
-/** Shows the dialogs with which the app opens, one after another. */
+/** Shows the dialogs at the start of the app, one after another. */
 @Injectable({ providedIn: 'root' })
 export class OpeningChain {
   private readonly events = inject(Events);
@@ -19,7 +19,7 @@ export class OpeningChain {
   private readonly zone = inject(NgZone);
 
   async showOpeningDialogs(): Promise<void> {
-    // Even if a step fails, notifies the app that no more opening dialogs follow.
+    // Even if a step fails, notifies the app that the dialogs at its start are done.
     await this.runSteps().catch(error => error && console.error(error));
     this.root.initDialogClosed = true;
     this.events.emit('initDialog.closed');
@@ -32,8 +32,8 @@ export class OpeningChain {
     await config.waitForInit();
     if (!config.retailer) return;
     const area = config.isClosed || this.checkUpdateAndAskArea();
-    // In the phone app, the next steps don't wait for the area, because a check for updates comes before it. Their
-    // dialogs can't overlap, because `MDesign` shows one at a time.
+    // In the phone app, the area dialog has to wait for a request that checks for updates. The next steps don't wait
+    // for that. `MDesign` still shows only one of their dialogs at a time.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
     if (!(await site.checkAndShowNotices())) return;

@@ -45,7 +45,10 @@ export class SiteStatus {
   private readonly session = inject(Session);
   private readonly states = inject(StateRegistry);
 
-  /** Returns whether other opening dialogs may follow. Never settles while the shop is closed. */
+  /**
+   * Shows the retailer's notices, and asks guests to log in if the shop is closed to them. Returns whether further
+   * dialogs may open at the start of the app. Never settles while the shop is closed to everybody.
+   */
   async checkAndShowNotices(): Promise<boolean> {
     const { status } = this.config;
     const { closedSiteText } = this.config.retailer!.settings;
@@ -75,7 +78,7 @@ export class SiteStatus {
         // The login dialog doesn't wait by itself until other dialogs have closed.
         if (this.design.activeDialog && !this.design.isCurrentUrlADialog) await this.events.next('mDesign.closed');
         await this.loginDialog.goToLoginDialog();
-        // A shopper who has declined to log in doesn't see any further opening dialogs.
+        // A shopper who has declined to log in sees no further dialogs at the start of the app.
         if (!this.session.getUserLoginData()) return false;
         if (status === ORGANIZATION_ONLY) return true;
       }
@@ -98,8 +101,8 @@ export class SiteStatus {
   }
 
   /**
-   * Makes every screen that was open to guests require a login, except for the terms and the screens on which shoppers
-   * confirm changes of an order. This lasts until the app reloads.
+   * Makes every screen that was open to everybody require a login, except for the terms and the screens on which
+   * shoppers confirm changes of an order. This lasts until the app reloads.
    */
   private closeToGuests(): void {
     const before = this.states

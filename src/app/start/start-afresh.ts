@@ -9,7 +9,7 @@ import { Destination } from '../frame/routing/destination';
 /** The steps of the checkout. They store what was chosen, and continue after a reload. */
 const CHECKOUT = 'app.cart.checkout.process';
 
-/** Reloads the app by itself, but never while the shopper would lose something by that. */
+/** Reloads the app without being asked by the shopper, unless they would lose something by that. */
 @Injectable({ providedIn: 'root' })
 export class StartAfresh {
   private readonly design = inject(MDesign);
@@ -45,7 +45,7 @@ export class StartAfresh {
 /** Whether the app is still doing what the shopper has tapped. The button has `aria-busy` meanwhile. */
 const isButtonBusy = (): boolean => !!document.querySelector('button[aria-busy=true]');
 
-/** Whether a field has text that wasn't sent yet. Forms mark changed fields as dirty until they are saved. */
+/** Whether a changed field, or the one with the focus, contains text. The text may not have been sent yet. */
 function hasUnsentText(): boolean {
   const { activeElement } = document;
   const fields = [...document.querySelectorAll<HTMLInputElement>('.ng-dirty:not(form, fieldset)')];

@@ -62,7 +62,8 @@ export async function start(): Promise<void> {
   const { invitation, signOn } = inject(Destination).start;
   storeInvitation(invitation);
   if (signOn) void inject(Session).logInFromLink(signOn);
-  // The phone asks for permission to show notifications before it asks for permission to track.
+  // Comes before `showOpeningDialogs`, so that the phone asks for permission to show notifications before it asks for
+  // permission to track.
   void inject(Notifications).register();
   void switchRetailer().then(() => {
     void injector.get(OpeningChain).showOpeningDialogs();

@@ -6,7 +6,7 @@ import { useLanguageOfUrl } from './follow-language';
 
 /**
  * The parent state of all screens. It declares the language, and the parameters that any URL may have. Most of these
- * open dialogs.
+ * belong to dialogs.
  */
 export const root: Ng2StateDeclaration = {
   name: 'app',

@@ -10,13 +10,13 @@ const SWITCHED_KEY = 'zentaroSwitchedRetailer';
 
 /**
  * Reloads the app with the retailer that the URL names, if this build has that retailer. The promise settles only if
- * the app doesn't reload, because the retailer is the same, or because the back end refuses the other one.
+ * the app doesn't reload.
  */
 export async function switchRetailer(): Promise<void> {
   const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];
   const id = Number(queryOf(inject(Location).path()).get('retailerId'));
   const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);
-  // The last reload hasn't changed the retailer. Without this check, the page would reload again and again.
+  // True if the last reload hasn't changed the retailer. Without this check, the page would reload again and again.
   const isInVain = inTab.getItem(SWITCHED_KEY) === String(id);
   inTab.removeItem(SWITCHED_KEY);
   if (!isOther || isInVain) return;

@@ -28,8 +28,8 @@ export function reloadOutdatedPage(): void {
 
   const checkActiveVersion = async () => {
     const now = Date.now();
-    // If the page was in use a few minutes ago, it doesn't count as old: the shopper may only have read a message
-    // meanwhile.
+    // A page that was in use a few minutes ago doesn't become old yet, because the shopper may only have looked at
+    // another app for a moment. Once a page is old, it stays old.
     isOld ||= now - openedAt >= OLD_AFTER && now - usedAt() >= FRESH_MS;
     const isDue = !!qv.version && now - openedAt >= CHECK_EVERY;
     const hasMoved = () => chosen.isVisiting && !chosen.isQueryBranch;
@@ -43,8 +43,8 @@ export function reloadOutdatedPage(): void {
     if (isOld || hasMoved() || (qv.version && version !== qv.version)) await afresh.reloadUnlessBusy();
   };
   const checkOnce = () => (checking ??= checkActiveVersion().finally(() => (checking = undefined)));
-  // Doesn't check while the page is hidden. If the phone fell asleep during the request, the check at the shopper's
-  // return would be skipped.
+  // Doesn't check while the page is hidden. If the phone fell asleep during the request, this check would still be in
+  // progress when the shopper returns, and `checkOnce` wouldn't start a new one.
   setInterval(() => document.hidden || quietly(checkOnce()), CHECK_EVERY);
   addEventListener('focus', () => quietly(checkOnce()));
   onReturnToApp(checkOnce);

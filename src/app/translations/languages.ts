@@ -4,7 +4,7 @@ import en from './en.json';
 export type Culture = keyof typeof LANGUAGES;
 export type Table = Record<string, string>;
 
-/** One of the languages in which the shop is available. */
+/** One of the languages in which the app can be shown. */
 export interface Language {
   readonly id: LanguageId;
   readonly culture: Culture;
@@ -20,7 +20,7 @@ export interface Language {
   countriesTranslations?: Record<string, Table>;
   /**
    * The forms of texts that contain a number, by plural category, such as "one" or "few". If a form is missing, the
-   * text itself is shown.
+   * form "other" is shown.
    */
   plurals?: Record<string, Partial<Record<Intl.LDMLPluralRule, string>>>;
 }
@@ -40,7 +40,7 @@ export const RuLanguage = language('ru', 'Русский');
 export const FrLanguage = language('fr', 'Français');
 export const ArLanguage = language('ar', 'العربية', 'rtl');
 
-/** All languages, in the order in which the shopper sees them. */
+/** All languages. The first one is the default. The shopper can choose those in `Config.retailerLanguages`. */
 export const languages: readonly Language[] = [EnLanguage, EsLanguage, HeLanguage, RuLanguage, FrLanguage, ArLanguage];
 
 type Texts = Pick<Language, 'translations' | 'countriesTranslations' | 'plurals'>;
@@ -55,7 +55,8 @@ const texts: Partial<Record<Culture, () => Promise<{ default: Texts }>>> = {
 
 /**
  * Loads the texts of a language. Await this before the language is shown. For English, the texts of the home screen and
- * the bars are part of the app's script. The other English texts are loaded with the first dialog or other screen.
+ * the bars are part of the app's script. The other English texts are loaded at the latest with the first dialog or
+ * other screen.
  */
 export async function loadTexts(language: Language): Promise<void> {
   const load = texts[language.culture];

@@ -4,7 +4,7 @@ import { translate } from '../../frame/filters/translate';
 import { ConvertOptions, convert } from './convert';
 import { Unit } from './table';
 
-/** Returns an amount with the name of its unit, such as "1.5 kg". Empty if there is no amount. */
+/** Returns an amount with the name of its unit, such as "1.5 kg". Empty if the amount is missing or 0. */
 export function qvUnits(
   value: number | null | undefined,
   unit?: Unit | string | null,
@@ -17,7 +17,7 @@ export function qvUnits(
   return formatDecimal(amount) + (options.separator ?? ' ') + unitNameFor(label?.[0] ?? '', amount);
 }
 
-/** Translation keys of the units that have a plural. The names of other units are abbreviations. */
+/** Translation keys of the units whose names have a plural. Other units are mostly shown as abbreviations. */
 const WRITTEN_OUT = ['units', 'pieces', 'pounds', 'ounces', 'fluid ounces', 'pints', 'quarts', 'gallons'];
 
 /** Returns the name of a unit in the form that fits the number: "units" for 12, even if the product says "unit". */

@@ -5,23 +5,23 @@ import { GroupName, QV_UNITS, Unit, UnitType } from './table';
 const US_TO_EU: Record<UnitType, number> = { mass: 28.349523125, volume: 29.5735295625, length: 2.54, unit: 1 };
 
 export interface ConvertOptions {
-  /** The target unit. Without it, the amount is converted to a unit of the retailer's group. */
+  /** The target unit. By default, US units are converted if the retailer uses metric ones, and the other way round. */
   to?: Unit | string;
-  /** Whether to choose the unit that fits the amount, such as kilograms instead of 1500 grams. */
+  /** Whether to convert also between units that the retailer uses, such as 1500 grams to kilograms. */
   convertInGroup?: boolean;
   /** The `size` of the smallest unit that may be chosen. */
   minUnitSize?: number;
 }
 export interface Amount {
   value: number;
-  /** Into how many parts the unit can reasonably be divided. */
+  /** Always 100. No code reads it yet. */
   accuracy: number;
   names: Partial<Record<string, string[]>>;
 }
 
 /**
- * Returns the retailer's group of units, US or metric, which follows from its weight unit. Undefined until the retailer
- * is known.
+ * Returns the units that the retailer uses, US or metric. This follows from its weight unit, or else from its currency.
+ * Undefined until the retailer is known.
  */
 export function getGroup() {
   const { defaultWeightUnitNames: names = {}, currencySymbol, retailer } = display;
@@ -54,7 +54,10 @@ const findUnit = (unit: Unit | string) => (typeof unit === 'string' ? QV_UNITS.B
 
 const baseSize = ({ group, type, size }: Unit) => size * (group === 'us' ? US_TO_EU[type] : 1);
 
-/** Returns the largest unit of which the amount makes at least one. Returns `from` if no conversion is needed. */
+/**
+ * Returns the largest unit that isn't larger than the amount: kilograms for 1500 grams, but grams for 300 grams.
+ * Returns `from` if no conversion is needed.
+ */
 function fittingUnit(value: number, from: Unit, { convertInGroup, minUnitSize = 0 }: ConvertOptions): Unit {
   const group = from.universal ? from.group : (getGroup()?.name ?? from.group);
   if (group === from.group && !convertInGroup) return from;

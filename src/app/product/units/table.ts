@@ -14,7 +14,7 @@ export interface Unit {
   universal?: boolean;
   /** Names by culture. The first of them is shown. */
   names: Record<Culture, string[]>;
-  /** The usual amount for unit prices, such as 100 for grams. Units without it aren't used for unit prices. */
+  /** The usual amount for unit prices, such as 100 for grams. Missing for units that unit prices usually don't use. */
   normalizer?: number;
 }
 

@@ -17,7 +17,7 @@ export interface UnitPrice {
 
 /**
  * Converts `price` for `amount` of a unit to the price of the usual amount, such as 100 grams. Returns undefined if
- * there is no unit price.
+ * there is no unit price, for example for a single piece.
  */
 export function normalizePrice(
   price: number,

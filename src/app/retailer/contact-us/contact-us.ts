@@ -64,7 +64,7 @@ export class ContactUsCtrl {
 
   protected readonly ENUM = CONTACT_US_ENUM;
   protected isSent = false;
-  /** The details from the shopper's account that have been filled in. */
+  /** The shopper's details in their account. What differs from them in the form was typed by the shopper. */
   private known = NOTHING;
   protected readonly details: Record<string, string> = Object.assign(
     { ...NOTHING },
@@ -151,7 +151,7 @@ export class ContactUsCtrl {
 
   /**
    * Returns texts of the retailer's design in the shopper's language. If there are none, returns those in the
-   * retailer's or any other language, because without them, the shopper couldn't send a message.
+   * retailer's or any other language, because the form gets its fields from them, too.
    */
   private inShoppersLanguage<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;

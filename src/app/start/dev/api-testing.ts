@@ -1,10 +1,7 @@
 import { KeyValuePipe } from '@angular/common';
 import { Component, input } from '@angular/core';
 
-/**
- * Lists the back end's error messages as the app shows them. For developers only, who have to open it by their own
- * code.
- */
+/** Lists error messages of the back end, for developers. No screen uses it: add it to a template to see it. */
 @Component({
   selector: 'qv-api-testing',
   imports: [KeyValuePipe],

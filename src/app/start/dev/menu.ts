@@ -4,7 +4,10 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
 
-/** A menu for developers on a phone, which has no console. They have to open it by their own code. */
+/**
+ * A menu for developers on a phone, which has no console. Nothing in the app opens it: add a call of `MDesign.dialog`
+ * to see it.
+ */
 @Component({
   selector: 'qv-dev-menu',
   imports: [QvDialog],

@@ -13,8 +13,9 @@ const { LOCAL_STORAGE_NAME: VISITED_KEY } = HUB_DOMAIN;
 const VISIT_MS = 5000;
 
 /**
- * Notifies the hub (the portal to which this shop belongs) that the shopper buys here, and which screen is open. If a
- * link for the hub's frame was opened outside that frame, leads to the hub.
+ * Connects the shop to its hub, a portal for the shops of several retailers. If the hub shows this shop in a frame,
+ * tells the hub which screen is open. The URL of such a frame contains `hubId`. If it was opened outside a frame, opens
+ * the hub instead.
  */
 export async function connectToHub(): Promise<void> {
   const hub = hubRetailer();
@@ -51,7 +52,10 @@ export async function connectToHub(): Promise<void> {
   transitions.onSuccess({}, postScreen);
 }
 
-/** Loads the hub in a hidden frame, once on each device, so that the hub can store that the shopper buys here. */
+/**
+ * Loads a page of the hub in a hidden frame, so that the hub can store that the shopper buys in this shop. Does nothing
+ * on a device that has done so before.
+ */
 function embedHubIframe(hubDomain: string): void {
   if (!hubDomain || onDevice.getItem(VISITED_KEY)) return;
   const { origin, protocol, search } = location;

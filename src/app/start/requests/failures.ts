@@ -22,7 +22,7 @@ const ENDED_KEY = 'endedLogin';
  */
 const UNSAID = ['Missing premise or street number', 'Branch not found', 'Already checked out'];
 
-/** Shows an alert for every failed request whose caller doesn't do so, and ends a login that the back end refuses. */
+/** Shows alerts for failed requests that their callers don't handle, and ends a login that the back end refuses. */
 @Injectable({ providedIn: 'root' })
 export class Failures {
   private readonly config = inject(Config);
@@ -67,7 +67,8 @@ export class Failures {
 
   private handleFailure(failure: RequestError): void {
     const { data, status, apiOptions, httpOptions, login: asker } = failure;
-    // A shopper who has logged out needn't be told. If the login has expired, the shopper is told after the reload.
+    // A shopper who has logged out needn't be told. If the login has expired, `endRefusedLogin` reloads the app, and
+    // the shopper is told after that.
     if (status === 401 && (asker === 'ended' || (asker && hasLoginExpired(failure)))) return;
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;

@@ -11,8 +11,8 @@ import type { HttpAnswer, HttpOptions } from '../../frame/api/http';
 
 /**
  * Completes a request for the back end: adds the host, the ids in the path, the login token and the app's version.
- * Waits for what it needs, so a path with ":bid" waits until a branch is chosen. Rejects a path with ":uid" if the
- * shopper has logged out meanwhile, or if another one has logged in.
+ * Waits for what it needs, so a path with ":bid" waits until a branch is chosen. Rejects a path with ":uid" if nobody
+ * is logged in, or if another shopper has logged in meanwhile.
  */
 export async function setParameters(http: HttpOptions): Promise<void> {
   const chosen = inject(ChosenArea);
