@@ -218,8 +218,8 @@ export class Access {
 
   /**
    * Runs the screen's own check, if it has one. The screen opens meanwhile. If the check fails, another screen replaces
-   * it. But “back” from another screen waits for the result. Otherwise, “back” from an empty cart to the checkout would
-   * lead straight to the cart again.
+   * it. But “back” usually waits for the result. Otherwise, “back” from an empty cart to the checkout would lead
+   * straight to the cart again.
    */
   private runScreenCheck(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());

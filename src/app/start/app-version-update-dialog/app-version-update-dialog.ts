@@ -7,7 +7,7 @@ import { Reload } from '../../frame/reload';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { TEXTS } from './texts';
 
-/** Tells the shopper that the phone app must be updated, and opens the app store. */
+/** Tells the shopper that the phone app must be updated. The button opens the app store. */
 @Component({
   selector: 'app-version-update-dialog',
   imports: [QvDialog, QvIcon],

@@ -30,8 +30,8 @@ export class Failures {
   private readonly injector = inject(Injector);
   private readonly session = inject(Session);
   /**
-   * The texts of all open and waiting alerts. Each shows only once, because a lost connection makes many requests fail
-   * alike.
+   * The texts of all open and waiting alerts. The same text isn't shown twice meanwhile, because a lost connection
+   * makes many requests fail alike.
    */
   private readonly shown = new Set<string>();
   private latest = Promise.resolve();
