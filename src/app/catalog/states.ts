@@ -19,13 +19,16 @@ async function resolveCategoryPath({ categoryId }: RawParams): Promise<Category[
   return path;
 }
 
-/** Creates a function that returns this text of the URL's category, or else of its nearest ancestor that has one. */
+/**
+ * Creates a function that returns the description or the keywords of the category in the URL. If the category has none,
+ * returns those of its parent or grandparent.
+ */
 const inheritedCategoryText =
   (field: 'description' | 'keywords') =>
   async ({ categoryId }: RawParams) =>
     (await inject(Tree).getCategory(categoryId))?.find(category => category[field])?.[field];
 
-/** Loads the products that the shopper usually buys. If that fails, returns the error, which the screen then shows. */
+/** Loads the products that the shopper usually buys. If that fails, the screen still opens, and offers to retry. */
 const loadSmartList = () =>
   inject(Api)
     .request<SmartList>({ url: '/v2/retailers/:rid/branches/:bid/users/:uid/smart-list' }, { hideError: true })

@@ -91,7 +91,7 @@ export class ProductPage implements OnInit {
   protected images: ProductImage[] = [];
   protected has360Image = false;
   protected isLarge = false;
-  /** Whether the page was painted once. The details below the first screen are drawn only after that. */
+  /** Whether the page has been painted once. Only then, `<product-details>` is added further down. */
   protected isPainted = false;
   protected isPack = false;
   protected methods: { val: PricingMethod; text: string }[] = [];
@@ -99,7 +99,7 @@ export class ProductPage implements OnInit {
   protected productTags: ProductTagRelation[] = [];
   protected selectedPropertyValueId?: number;
   protected showProductPropertyError = false;
-  /** The products before and after this one in the list from which it was opened. */
+  /** The products before and after this one in the screen's list. Undefined if there are none. */
   protected previous?: Product;
   protected next?: Product;
   protected similar?: SimilarProducts;
@@ -182,7 +182,7 @@ export class ProductPage implements OnInit {
     return this.isPack ? PRICING.PACK : PRICING.SINGLE;
   }
 
-  /** The sale price, or 0 if there is none. Packs never have one. */
+  /** The sale price. 0 if there is none, or if a pack is chosen. */
   protected get salePriceForView(): number {
     const product = this.product();
     return this.isPack ? 0 : (salePrice(product, product.isCaseMode) ?? 0);
@@ -194,7 +194,7 @@ export class ProductPage implements OnInit {
     return isShown ? this.product().branch?.aisleName : undefined;
   }
 
-  /** The country of origin as the retailer's tills know it. Empty if the retailer doesn't show it. */
+  /** The country of origin as the retailer's tills know it. Empty if it is unknown or not shown. */
   protected get originCountry(): string {
     const { retailer, language } = this.config;
     const countries = this.product().branch?.countryOfOrigin;
@@ -251,7 +251,8 @@ export class ProductPage implements OnInit {
   protected openAddToShoplist(): void {
     if (this.markMissingProperty()) return;
     const product = this.product();
-    // If the product isn't in the cart, adds one unit or one weight unit, whichever lists use for this product.
+    // If the product isn't in the cart, adds 1 to the list: one piece, or, if lists store the product by weight, one
+    // kilogram or pound.
     const { quantity = 1, soldBy = soldByInLists(product), comments = '' } = this.cartLine ?? {};
     const productPropertyValueId = this.selectedPropertyValueId;
     const line = { product, quantity, soldBy, comments, isCase: product.isCaseMode, productPropertyValueId };

@@ -60,7 +60,8 @@ export class ProductSuggestions implements OnInit {
     const line = this.cart.getProductLine(product);
     for (const suggestion of this.cart.getProducts(product.offered)) {
       suggestion.oosProduct = product;
-      // Offers the replacement by unit, weight or case, like the missing product in the cart, if it is sold that way.
+      // If the missing product is in the cart by weight or by the case, offers the replacement in the same way, if
+      // possible.
       if (line?.soldBy && isSoldEitherWay(suggestion) && !suggestion.singleLine) suggestion.soldBy = line.soldBy;
       if (line?.isCase && suggestion.branch?.case?.price) suggestion.isCaseMode = true;
     }

@@ -11,7 +11,7 @@ import { specialName, specialTag } from '../../product/special-texts';
 const OF_SPECIAL = 2;
 
 export interface SimilarProducts extends ProductPage {
-  /** Name of the special to which the products belong. Empty for products of the same family. */
+  /** Name or short text of the special to which the products belong. Empty for products of the same family. */
   title: string;
 }
 

@@ -5,8 +5,8 @@ import { PageMeta } from '../../frame/routing/page-meta';
 import { ProductPage } from './product-page';
 
 /**
- * The dialog of a product. When the shopper goes on to another product, creates a new page, so that nothing of the
- * previous product remains.
+ * The dialog of a product. When the shopper goes on to another product, creates a new `<product-page>`, so that nothing
+ * of the previous product remains.
  */
 @Component({
   selector: 'qv-single-product',
@@ -21,7 +21,7 @@ export class SingleProductCtrl implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly meta = inject(PageMeta);
   readonly product = input.required<Product>();
-  /** Whether the product belongs to a restaurant's menu, which has no pictures. */
+  /** Whether the product is on a restaurant's menu. Then its page doesn't show its picture. */
   readonly menuProduct = input(false);
   protected shown!: Product;
 

@@ -24,7 +24,7 @@ export interface SpecialAnswer {
 
 const HELD_MS = 60_000;
 
-/** Loads the specials that are valid now. */
+/** Loads specials and their categories. */
 @Injectable({ providedIn: 'root' })
 export class Offers {
   private readonly api = inject(Api);
@@ -33,7 +33,7 @@ export class Offers {
   private categories: SpecialCategory[] = [];
   private first?: Promise<Special[]>;
 
-  /** Loads a page of specials. `params` override the default values. */
+  /** Loads a page of the specials that are valid now. `params` override the default values. */
   getOffers(params: SearchParams = {}, apiOptions?: ApiOptions): Promise<SpecialPage> {
     return this.api.request(offersRequest(params, this.config), apiOptions);
   }
@@ -60,7 +60,7 @@ export class Offers {
     return (this.categories = answer.specialCategories ?? []);
   }
 
-  /** Returns an array with only the first special. It is cached for a minute. */
+  /** Returns an array with the first special, or an empty one if there are no specials. It is cached for a minute. */
   getFirstSpecials(): Promise<Special[]> {
     if (!this.first) {
       const dropCached = () => void (this.first = undefined);
@@ -70,7 +70,7 @@ export class Offers {
     return this.first;
   }
 
-  /** Adds the product tags by which the shopper filters the whole shop to the search parameters. */
+  /** Limits a request for specials to certain product tags, if the shopper filters the whole shop by tags. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
     return this.tagClauses.parsePermanentProductTags(params, true);
   }

@@ -6,7 +6,7 @@ import { QvDialogUrlManager } from '../../frame/dialogs/url-dialogs';
 export class SpecialDetailsDialog {
   private readonly urlDialogs = inject(QvDialogUrlManager);
 
-  /** `showFrom` says which products to list first: "purchases" for those to buy, or "gifts". */
+  /** `showFrom` says which products to list: "purchases" for those to buy, or "gifts". */
   show(special: number, showFrom?: string): Promise<unknown> {
     return this.urlDialogs.setDialogParams({ special, showFrom });
   }

@@ -27,10 +27,7 @@ import { ToolBar } from '../filters/tool-bar/tool-bar';
 })
 export class SpecialProductsCtrl {
   private readonly config = inject(Config);
-  /**
-   * Opens the screen with the current specials instead of this one. This is needed if a push message leads to a special
-   * that has ended.
-   */
+  /** Opens the screen with the current specials instead of this one. Call this if the special no longer exists. */
   private readonly giveWay = createScreenReplacer('app.specials');
   private readonly offers = inject(Offers);
   private readonly state = inject(StateService);

@@ -6,8 +6,8 @@ const FOR_ALL = 0;
 const CLUBS = 'loyaltyClubsIds';
 
 /**
- * Returns a filter with which the shopper sees only the specials for everyone, or only those for the members of one
- * club. Returns undefined if the retailer has no clubs.
+ * Returns a filter with which the shopper sees only the specials for everyone, or only those of one provider of loyalty
+ * clubs. Returns undefined if the retailer has no clubs.
  */
 export function createSpecialTypeFilter(drivers: readonly LoyaltyDriver[] = []): SideFilter | undefined {
   const withClubs = drivers.filter(({ loyaltyClubIds }) => loyaltyClubIds?.length);

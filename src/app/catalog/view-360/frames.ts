@@ -32,13 +32,10 @@ export function frameNames(settings: Numbering): string[] {
   return names;
 }
 
-/**
- * Setting this URL cancels the request of a picture. If the `src` were only removed, browsers would keep the picture in
- * memory.
- */
+/** Setting this URL as the `src` of a picture cancels the request of the picture. */
 const NOTHING = 'data:,';
 
-/** Whether the picture is loaded and can be drawn. */
+/** Whether the picture has arrived, at least in part. False if it has failed to load. */
 export const isLoaded = (picture?: HTMLImageElement): picture is HTMLImageElement => !!picture?.naturalWidth;
 
 /** Loads the pictures of a folder and decodes them in advance, so that the product turns smoothly. */

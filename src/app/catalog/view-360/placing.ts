@@ -16,7 +16,7 @@ export interface Placed extends Size, Point {
 }
 
 /**
- * Calculates where to draw a picture. It is enlarged around its centre, and moved by `pan`, in fractions of its size,
+ * Calculates where to draw a picture. It is centred on the canvas, and then moved by `pan`, in fractions of its size,
  * and by `finger`, in pixels.
  */
 export function placePicture(

@@ -8,7 +8,7 @@ export interface Preset {
 /** Settings that may be numbers, although their default value isn't one. */
 const COUNTED = ['loadFullSizeImagesOnZoom', 'playBtnMode', 'btnWidth', 'btnHeight'];
 
-/** Returns only the known settings with values of the right type, because the file may contain anything. */
+/** Returns only the known settings with values of the right type. The file with `given` may contain anything. */
 function pickKnownSettings<T extends object>(defaults: T, given: unknown): Partial<T> {
   const isKnown = ([key, value]: [string, unknown]) =>
     value !== null &&
@@ -18,8 +18,8 @@ function pickKnownSettings<T extends object>(defaults: T, given: unknown): Parti
 }
 
 /**
- * Loads a viewer's settings from the file `preset`. The pictures are in the folder `product` beside it. Returns
- * undefined if this fails. No screen uses this yet.
+ * Loads a viewer's settings from the file `preset`. The pictures are in the folder `product`. Both paths begin at
+ * `basepath`, if it is given. Returns undefined if the file can't be loaded. No screen uses this yet.
  */
 export async function loadPreset(preset: string, product: string, basepath?: string): Promise<Preset | undefined> {
   const pathOf = (name: string) => (basepath ? `${basepath}/${name}` : name);

@@ -2,7 +2,7 @@ import { Component, computed, input, viewChild } from '@angular/core';
 import { VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { View360, ZoomHook } from './view-360';
 
-/** The 360° viewer with the settings of this shop: one row of pictures, four buttons, and up to nine times enlarged. */
+/** The 360° viewer with the settings for a product's pictures: one row of them, enlarged up to nine times. */
 @Component({
   selector: 'qv-360',
   imports: [View360],
@@ -17,7 +17,7 @@ export class Qv360 {
   readonly pattern = input<string>();
   readonly imagesDirectory = input.required<string>();
   readonly numberOfImages = input<number>();
-  /** File number of the first picture. */
+  /** The number in the file name of the first picture. */
   readonly initialImageIndex = input<number>();
   readonly zoomButtons = input(true);
   readonly clickableArea = input(true);

@@ -17,12 +17,12 @@ export interface ViewerSettings {
    */
   imagesPattern: string;
   imagesDirectory: string;
-  /** Folder with larger pictures of the same names. They are shown when the product is enlarged. */
+  /** Folder with larger pictures of the same names, for an enlarged product and for fullscreen. */
   fullSizeImagesDirectory: string;
   /** The numbers with which the columns and rows begin in the file names. */
   imagesNumbering: number;
   imagesNumberingUpDown: number;
-  /** Whether the pictures are numbered against the direction in which the product turns. */
+  /** Whether to show the columns, or the rows, in the reverse order of their numbers. */
   opositeDirection: boolean;
   opositeDirectionUpDown: boolean;
   initialImage: number;
@@ -46,7 +46,7 @@ export interface ViewerSettings {
   autoRotateStopOnMove: boolean;
   /**
    * When the product stops after a tap on "play": never ("loop"), after one turn ("oneloop"), at the first or last
-   * picture ("firstimage", "lastimage"), or at the column with this number.
+   * picture of a turn ("firstimage", "lastimage"), or at the picture with this number, counted from 0.
    */
   playBtnMode: string | number;
   /** Whether the enlarged picture can't be moved beyond its edges. */

@@ -15,14 +15,15 @@ const FASTEST = 15;
 export const wrapAround = (value: number, count: number): number => ((value % count) + count) % count;
 
 /**
- * After a flick, the product turns by `way` columns in all. Returns how many of them it has covered after this time.
+ * After a flick, the product turns by `way` columns in all. A column is one of the pictures around the product. Returns
+ * by how many columns the product has turned after the given time.
  */
 export const columnsTurnedAfter = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
 /**
- * Returns by how many columns the product keeps turning after a flick. `pixels` is how far the finger moved shortly
- * before it was lifted.
+ * Returns by how many columns (pictures around the product) it keeps turning after a flick. `pixels` is how far the
+ * finger moved shortly before it was lifted.
  */
 export const columnsOfFlick = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
 
@@ -96,7 +97,10 @@ export class Turning {
     this.frame = requestAnimationFrame(step);
   }
 
-  /** Turns the product until `stopAutoRotate` is called. With `isPlay`, it also stops when `playBtnMode` says so. */
+  /**
+   * Turns the product until `stopAutoRotate` is called. With `isPlay`, it may stop earlier, for example after one turn.
+   * The setting `playBtnMode` says when.
+   */
   startAutoRotate(direction?: number, milliseconds = this.settings.autoRotateSpeed, isPlay = false): void {
     this.stopAutoRotate();
     let count = 0;
@@ -135,7 +139,7 @@ export class Turning {
     this.show();
   }
 
-  /** Shows the row that was photographed from about this angle. No screen uses this yet. */
+  /** Shows the product from about this height, given as an angle. No screen uses this yet. */
   setVerticalAngle(degrees: number): void {
     const { rows, verticalAngles } = this.settings;
     const { from, to } = verticalAngles;

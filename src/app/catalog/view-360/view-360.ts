@@ -23,10 +23,10 @@ import { Placed, Point, Size, placePicture } from './placing';
 import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { Turning } from './turning';
 
-/** `zoomIndex` is the index of the step in `zoomMultipliers`. */
+/** For `minZoomIn` and `maxZoomOut`. `zoomIndex` is the index of the new step in the setting `zoomMultipliers`. */
 export type ZoomHook = (event: { zoomIndex?: number }) => unknown;
 
-/** Highest number of rows and of columns. A higher one can only be a mistake. */
+/** The pictures of a product are numbered by row and column. More rows or columns than this can only be a mistake. */
 const MOST = 360;
 /** Highest pixel ratio of the canvas. A higher one would cost a phone memory and time without a visible difference. */
 const SHARPEST = 2;
@@ -76,7 +76,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
   protected readonly buttons = computed(() => ({ ...NAVIGATION_SETTINGS, ...this.navigation() }));
   protected readonly fullSizeLook = computed(() => ({ ...FULL_SIZE_LOOK, ...this.fullSizeLoaderInfoConfig() }));
   protected settings: ViewerSettings = VIEWER_SETTINGS;
-  /** Whether each picture is loaded or has failed to load. */
+  /** Whether the viewer has finished loading the pictures. Some may have failed. The larger pictures don't count. */
   protected smallLoaded = false;
   protected percent = 0;
   protected fullSizePercent = 100;
@@ -305,10 +305,7 @@ export class View360 implements OnInit, AfterViewInit, OnDestroy {
     if (factor !== 1 && (from === true || (from && factor >= from))) this.loadFullSize();
   }
 
-  /**
-   * Begins to load the larger pictures, if that hasn't been done yet. Until a larger picture is loaded, the small one
-   * is enlarged.
-   */
+  /** Begins to load the larger pictures, if there are any, to replace the small ones. Does so only once. */
   private loadFullSize(): void {
     const { fullSizeImagesDirectory: directory } = this.settings;
     if (!directory || this.fullSizeFrames) return;

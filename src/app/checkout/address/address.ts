@@ -51,7 +51,7 @@ export class CheckoutAddressCtrl {
   private readonly user = inject(User);
   protected readonly form = inject(AddressForm);
   protected readonly details: AddressDetails = (this.draft.addressDetails ??= {});
-  /** The address in the shopper's account. If there is none yet, the one that they typed to find the area. */
+  /** The address in the shopper's account. Missing parts usually come from what was typed to find the area. */
   private readonly known = this.findKnownAddress();
   protected readonly phone: OrderPhone;
   /** The pickup place that was chosen when this step was last open, perhaps before a reload. */
@@ -70,7 +70,7 @@ export class CheckoutAddressCtrl {
     void this.cart.save();
   }
 
-  /** Loads the rules for the address form. Then fills in the address that was pinned on the map, if there is one. */
+  /** Loads the rules for the address form. Then fills in the address from the phone app's map, if the URL has one. */
   protected readonly load = task(async () => {
     await this.form.load(this.details, { stored: this.user.settings.addresses?.[0], begun: this.known });
     const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
@@ -82,7 +82,7 @@ export class CheckoutAddressCtrl {
     this.opening = this.load();
   }
 
-  /** Whether the pickup places couldn't be loaded when the checkout opened. */
+  /** Whether the pickup places are still missing, because they couldn't be loaded when the checkout opened. */
   protected get arePointsMissing(): boolean {
     return !this.draft.timesDetails?.branchArea && !this.delivery.first;
   }
@@ -100,7 +100,7 @@ export class CheckoutAddressCtrl {
         point?.from === this.chosen.branchAreaId && delivery.areas.find(({ area }) => area.id === point?.id);
       if (again) this.draft.timesDetails!.branchArea = again;
     }
-    // Updates the fee in the cart, because a pickup is free or costs another fee than a delivery.
+    // Updates the fee in the cart, because a pickup may cost another fee than a delivery, or none.
     void this.delivery.addDeliveryProduct();
   }
 
@@ -117,7 +117,7 @@ export class CheckoutAddressCtrl {
     return { ...known, ...typed };
   }
 
-  /** Fills in the form. What the shopper has entered or cleared before takes precedence over their account. */
+  /** Fills in the form with the data in the shopper's account, and with what they have entered here before. */
   private fillInForm(): void {
     const { address, mobilePhone, point } = restoreAndPersistDetails(() => this.enteredDetails);
     const { draft, known } = this;
@@ -127,11 +127,12 @@ export class CheckoutAddressCtrl {
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
   }
 
-  /** What the shopper has entered in this step. Leaves out what is the same in their account. */
+  /** What the shopper has entered in this step. Leaves out the address and the phone number if they are unchanged. */
   private get enteredDetails(): GivenDetails {
     const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
-    // Don't store a pinned address without a house number: it has special fields, which only the map can open.
+    // Don't store an address from the map that lacks the house number. It may need separate fields for street and house
+    // number, which the form wouldn't show after a reload.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
     const id = this.draft.isDelivery ? undefined : this.draft.timesDetails?.branchArea?.area.id;
     return {

@@ -5,10 +5,13 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { nutritionFacts } from '../nutrition';
 import { detailSections, measureText } from './sections';
 
-/** The source of product data (`dataEnrichmentTypeId`) whose nutrition table is also shown in American shops. */
+/**
+ * American shops list the nutrition facts of `ROWS` instead of the product's own nutrition table. Products with this
+ * `dataEnrichmentTypeId` are the exception.
+ */
 const IN_TABLE = 3;
 
-/** The rows of the nutrition facts. Those with `isPart` are indented, because they are part of the row above. */
+/** The rows of the nutrition facts. Those with `isPart` are indented, as parts of the fat or the carbohydrates. */
 const ROWS = [
   { key: 'totalFat', title: 'Total fat' },
   { key: 'saturatedFat', title: 'Saturated fat', isPart: true },

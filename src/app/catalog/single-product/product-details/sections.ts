@@ -19,7 +19,7 @@ export const measureText = ({ value, unitOfMeasure }: Measure, separator = ' '):
 
 /**
  * Returns a product's details in sections, without empty ones. For large items, leaves out the section "About the
- * product", because the page shows their description at the top.
+ * product". The page shows their description at the top instead.
  */
 export function detailSections(product: Product, isLarge: boolean): Section[] {
   const { dataEffectiveTime } = product;

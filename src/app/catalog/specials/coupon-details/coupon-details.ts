@@ -25,8 +25,8 @@ import { SpecialPages } from '../special-details/special-pages';
 const NAME = 'Coupon Details Dialog';
 
 /**
- * The dialog of a coupon. It shows the products of the coupon's special and a button that adds the coupon to the cart,
- * or the coupon's terms.
+ * The dialog of a coupon. With `terms`, it shows the coupon's terms. Otherwise, it shows the products of the coupon's
+ * special, and the shopper can add the coupon to the cart.
  */
 @Component({
   selector: 'qv-coupon-details',
@@ -43,7 +43,7 @@ export class CouponDetailsCtrl implements OnInit {
   private readonly shopperCoupons = inject(ShopperCoupons);
   readonly coupon = input.required<CouponLike>();
   readonly terms = input(false);
-  /** The coupon, completed by the data of the shopper's coupons, because a coupon in the cart contains little data. */
+  /** The coupon. One from the cart has little data, so the rest is taken from the shopper's coupons. */
   protected all!: CouponLike;
   protected pages?: SpecialPages;
 
@@ -97,7 +97,7 @@ export class CouponDetailsCtrl implements OnInit {
     return this.cart.specialReminders.onCoupons?.[this.all.special?.id ?? 0];
   }
 
-  /** Whether the coupon is in the cart. This is already true right after the tap, before the back end has responded. */
+  /** Whether the coupon is in the cart. One that was added just now has a line there, but no reminder yet. */
   protected get isInCart(): boolean {
     const { id } = this.all;
     return !!this.reminder || this.cart.getLines().some(({ type, product }) => type === COUPON && product.id === id);

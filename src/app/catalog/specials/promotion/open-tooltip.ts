@@ -2,8 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
 
 /**
- * Stores the badge whose explanation is open. The product alone wouldn't say which one that is, because it may have
- * several badges on the screen. When the shopper opens another screen, the explanation closes.
+ * Stores the badge whose explanation is open. It doesn't store the product, because a product may have several badges
+ * on the screen. The explanation closes when the shopper opens another screen.
  */
 @Injectable({ providedIn: 'root' })
 export class OpenTooltip {

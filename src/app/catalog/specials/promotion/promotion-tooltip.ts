@@ -32,8 +32,8 @@ import { SpecialText } from './special-text';
     role: 'dialog',
     '[attr.aria-label]': 'tag(specials()[current])',
     '(toggle)': 'reopenOrEmitClosed($event)',
-    // Lets Escape close the explanation at once. Otherwise, `reopenOrEmitClosed` could take it for the second of two
-    // quick taps.
+    // In the first half second, `reopenOrEmitClosed` reopens the explanation, because a quick second tap may have
+    // closed it. With a `shownAt` of 0, the explanation stays closed after Escape.
     '(keydown.escape)': 'shownAt = 0',
     '(click)': '$event.stopPropagation()',
   },
@@ -66,8 +66,8 @@ export class PromotionTooltip {
   }
 
   /**
-   * Whether a tap comes so soon that it is probably the second of two quick taps on the badge. That one must not close
-   * the explanation.
+   * Whether the explanation was opened so recently that a tap is probably the second of two quick taps on the badge.
+   * Such a tap must not close the explanation.
    */
   private get isSecondTap(): boolean {
     return performance.now() - this.shownAt < TOGETHER_MS;

@@ -15,8 +15,8 @@ import { PromotionTooltip } from './promotion-tooltip';
 import { SpecialText } from './special-text';
 
 /**
- * The badge of a special, or of a product's best special. A tap on it explains the product's specials one by one. The
- * product's own page shows all the explanations instead (`isProduct`).
+ * The badge of a special, or of one of a product's specials (see `chooseSpecial`). A tap on it explains the product's
+ * specials one by one. The product's own page shows all the explanations instead (`isProduct`).
  */
 @Component({
   selector: 'qv-promotion',
@@ -42,7 +42,7 @@ export class QvPromotion {
    * Whether this is on a special's tile. Then the badge isn't a button, because a tap on the tile opens the special.
    */
   readonly isSpecial = input(false, { transform: booleanAttribute });
-  /** Whether this is in a carousel of the home screen. */
+  /** Whether this is on one of the home screen's small tiles. These show no reminder. */
   readonly isHomeProduct = input(false, { transform: booleanAttribute });
   readonly isHomeSpecial = input(false, { transform: booleanAttribute });
   /** Whether to leave out the reminder of what the shopper still has to do for the special. */
@@ -66,7 +66,7 @@ export class QvPromotion {
     return this.isHomeProduct() || this.isHomeSpecial();
   }
 
-  /** How far the shopper is with the special. Undefined if the cart contains none of its products. */
+  /** The back end's reminder for the special. Undefined if the cart contains none of the special's products. */
   protected get reminder(): SpecialReminder | undefined {
     const special = this.specialToShow();
     return this.withoutActions() || !special ? undefined : this.cart.specialReminders.onProducts?.[special.id];

@@ -8,13 +8,13 @@ export interface SaleIconKind {
   class: string;
   /** Id of the icon. "%translate%" in it is replaced by a suffix for the language. */
   image: string;
-  /** How much the shopper has to buy, with the unit if the product is weighed. */
+  /** How much the shopper has to buy for the special, such as "3" or "2kg". */
   purchaseTotal?: string;
 }
 
 /**
- * Returns the special that a product's badge shows. Specials for club members come first. Among the others, it is the
- * one with the lowest type.
+ * Returns the special that a product's badge shows. A special for club members comes first. If there is none, it is the
+ * special with the lowest type.
  */
 export function chooseSpecial(specials: readonly Special[], withCoupons: boolean): Special | undefined {
   const clubCount = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;
@@ -31,8 +31,8 @@ export function chooseSpecial(specials: readonly Special[], withCoupons: boolean
 }
 
 /**
- * Returns the translation key of the reminder on a badge. There is one if the cart contains a part of what the special
- * needs, or if the shopper can still choose a benefit.
+ * Returns the translation key of the reminder on a badge. There is one if the cart contains products of the special,
+ * but not enough of them, or if the shopper can still choose a gift.
  */
 export function reminderTextKey(special: Special, reminder?: SpecialReminder): string | undefined {
   if (!reminder || (reminder.awarded && !reminder.showProductsFrom)) return undefined;
@@ -40,8 +40,8 @@ export function reminderTextKey(special: Special, reminder?: SpecialReminder): s
 }
 
 /**
- * Returns the icon for a special. `isWhole` says that the special contains all its levels. The specials in a product's
- * data contain only a summary.
+ * Returns the icon for a special. `isWhole` says where the special describes what to buy and what to get for it: in
+ * `levels`, or, for a special from a product's data, only in the summary `firstLevel`.
  */
 export function saleIconKind(special: Special, isWhole: boolean, product?: Product): SaleIconKind {
   const level = isWhole ? special.levels?.[0] : undefined;

@@ -12,7 +12,10 @@ import { specialName } from '../../../product/special-texts';
 import { SpecialDetailsDialog } from '../special-details-dialog';
 import { chooseSpecial, reminderTextKey, saleIconKind } from './kind';
 
-/** The badge of a special, or of the best special of a product, in the older design of promotions. */
+/**
+ * The badge of a special, or of one of a product's specials (see `chooseSpecial`). It belongs to the older design of
+ * promotions.
+ */
 @Component({
   selector: 'qv-sale-icon',
   imports: [FILTERS, NgTemplateOutlet, QvIcon],
@@ -24,11 +27,11 @@ export class QvSaleIcon {
   private readonly config = inject(Config);
   private readonly details = inject(SpecialDetailsDialog);
   readonly product = input<Product>();
-  /** A special with all its levels. */
+  /** A special from a list of specials. It has more data than the specials of a product. */
   readonly special = input<Special>();
   /** One of a product's specials, chosen by the parent component. */
   readonly productSpecial = input<Special>();
-  /** Whether to show only a picture, without a button and a reminder. */
+  /** Whether to show only the icon, without a button and without texts such as "You're close to an offer!". */
   readonly withoutActions = input(false, { transform: booleanAttribute });
   /** Whether to show the specials of the product's case. */
   readonly isCase = input(false, { transform: booleanAttribute });
@@ -49,7 +52,7 @@ export class QvSaleIcon {
     return specialName(this.specialToShow()!);
   }
 
-  /** How far the shopper is with the special. Undefined if the cart contains none of its products. */
+  /** The back end's reminder for the special. Undefined if the cart contains none of the special's products. */
   protected reminder() {
     return this.cart.specialReminders.onProducts?.[this.specialToShow()!.id];
   }

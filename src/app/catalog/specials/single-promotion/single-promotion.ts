@@ -12,8 +12,8 @@ import { task } from '../../../frame/task';
 import { DisableEnter } from '../../../frame/widgets/disable-enter';
 
 /**
- * The dialog of a retailer's promotion. If the promotion is for new shoppers, the shopper can invite a friend by email
- * or with a code.
+ * The dialog of a retailer's promotion. If the promotion rewards invitations (`isReference`), the shopper can invite a
+ * friend by email or with a code.
  */
 @Component({
   selector: 'qv-single-promotion',

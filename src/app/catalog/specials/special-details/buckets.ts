@@ -9,12 +9,12 @@ const ABSOLUTE_GIFT = 1;
 
 /** How much of a special's products the cart contains. */
 export interface Progress {
-  /** Number of items. It is 0 if only some of the products are weighed, or if one is sold only by weight. */
+  /** Number of items. It is 0 if they can't be counted, for example because one of them is sold only by weight. */
   quantity: number;
   total: number;
 }
 
-/** Adds up the lines of the given products. The quantity is 0 if it can't be given as a number of items. */
+/** Adds up those of the cart's lines that contain one of the given products. */
 export function cartProgress(
   lines: CartLine[],
   products: readonly Pick<Product, 'id'>[],
@@ -31,16 +31,20 @@ export function cartProgress(
   };
 }
 
+/**
+ * The progress with the buckets of a special. A bucket is a group of products, of which the shopper has to buy a
+ * certain quantity or amount.
+ */
 export interface Buckets extends Progress {
   isGiftAbsolute: boolean;
   isTotalPurchaseEnoughForGift: boolean;
-  /** Index of the open bucket, which is the next one to fill. Null if none is open. */
+  /** Index of the bucket whose products are visible. Null if all buckets are closed. */
   current: number | null;
 }
 
 /**
- * Sets on each bucket how much of it the cart contains, and how much is missing. If the open bucket is full, the
- * returned `current` is the next one.
+ * Stores in each bucket (a group of products to buy) how much of it the cart contains, and how much is still missing.
+ * `current` is the index of the open bucket. If that one is complete, the result names the next one instead.
  */
 export function updateBuckets({ levels = [] }: Special, lines: CartLine[], current: number | null): Buckets {
   const all: Buckets = {

@@ -46,7 +46,7 @@ export class SpecialDetailsCtrl implements OnInit {
       name: 'Special Details Dialog',
       currentPurchase: 0,
       onChange: (isLoaded: boolean) => this.updateProgressAndView(isLoaded),
-      // The special has ended. Opens the special's own screen, which leads on to the current specials.
+      // The special no longer exists. Opens the special's own screen, which leads on to the current specials.
       onGone: () => void this.state.go('app.specials.special', { ssid: this.specialId() }),
     };
     this.pages = runInInjectionContext(this.injector, () => new SpecialPages(options));
@@ -73,12 +73,15 @@ export class SpecialDetailsCtrl implements OnInit {
     return this.cart.specialReminders.onProducts?.[this.specialId()];
   }
 
-  /** Whether the shopper has bought enough for the gift. */
+  /**
+   * Whether the cart contains enough for the gift. This is calculated only for specials with several groups of products
+   * to buy, and false for all others.
+   */
   private get isEnoughForGift(): boolean {
     return !!this.progress.isGiftAbsolute && !!this.progress.isTotalPurchaseEnoughForGift;
   }
 
-  /** Whether the shopper may choose the gifts now. */
+  /** Whether the button that shows the gifts is enabled. */
   protected get canChooseGifts(): boolean {
     const { reminder, progress } = this;
     if (this.isEnoughForGift) return true;

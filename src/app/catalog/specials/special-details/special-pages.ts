@@ -14,23 +14,24 @@ import { Buckets, updateBuckets } from './buckets';
 
 export interface SpecialPagesOptions {
   special: number;
-  /** Which products to list first: "purchases" for those to buy, or "gifts". */
+  /** Which products the back end lists: "purchases" for those to buy, or "gifts". */
   showProductsFrom?: string;
   /** Name of the dialog for analytics. */
   name: string;
-  /** Index of the bucket that is open at first. */
+  /** Index of the bucket (a group of products to buy) that is open at first. Null if none is. */
   currentPurchase: number | null;
   /** Whether to list the gifts as products if there are no products to buy. */
   giftsAsProducts?: boolean;
   /**
-   * Called when the cart has changed (`isLoaded` is false), and when a page of products is loaded (`isLoaded` is true).
+   * Called when a page of products has been loaded (`isLoaded` is true), and when the cart may have changed (`isLoaded`
+   * is false).
    */
   onChange: (isLoaded: boolean) => void;
   /** Called if the special no longer exists. */
   onGone?: () => void;
 }
 
-/** What is stored for a shopper who opens one of the products and then comes back. */
+/** What is cached for a shopper who leaves the dialog, for example for one of the products, and returns with "back". */
 type Kept = Pick<SpecialPages, 'special' | 'items' | 'total' | 'gifts' | 'currentPurchase'>;
 
 /** Loads a special's products for a dialog, page by page. Create it where `inject()` may be called. */
@@ -41,9 +42,9 @@ export class SpecialPages {
   total?: number;
   gifts: Product[] = [];
   loading = false;
-  /** Whether the last page failed to load. */
+  /** Whether the latest request for a page has failed. False if the special no longer exists. */
   failed = false;
-  /** Index of the open bucket, or null. */
+  /** Index of the bucket (a group of products to buy) that is open. Null if none is. */
   currentPurchase: number | null;
 
   private readonly cart = inject(Cart);
@@ -58,8 +59,8 @@ export class SpecialPages {
     events.on(
       'cart.lines.add',
       ({ lines, isSecondTime }) => {
-        // Ignores lines that the shopper hasn't added here: the line for the delivery, and lines from the cart's
-        // response.
+        // Reports only products that were added just now: lines from the server's cart have `isSecondTime`, and the
+        // delivery fee has no `productId`.
         const isOwn = isSecondTime === undefined && lines.some(({ product }) => product.productId);
         if (isOwn) this.reportSelection('Button', 'Click', `Add Items from ${name}`);
       },
@@ -74,12 +75,15 @@ export class SpecialPages {
     });
     if (kept?.special) {
       Object.assign(this, kept);
-      // Waits until the caller has stored the new object, because `onChange` uses it.
+      // The caller's `onChange` uses this `SpecialPages`, so it can't run before the constructor has returned.
       queueMicrotask(() => onChange(false));
     } else void this.more();
   }
 
-  /** Whether all products are loaded. If the special has several buckets, it already contains their products. */
+  /**
+   * Whether all products are loaded. A special with several buckets (groups of products to buy) contains the products
+   * itself, so it needs no further pages.
+   */
   get isComplete(): boolean {
     return this.items.length === this.total || !!this.special?.hasMultipleBuckets;
   }
@@ -117,10 +121,7 @@ export class SpecialPages {
     this.loading = false;
   }
 
-  /**
-   * Links all products to their lines in the cart. A product may be in several buckets, which have to show the same
-   * quantity.
-   */
+  /** Links all products to their lines in the cart, so that they show their quantities. */
   private linkToCartLines(): void {
     const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
     this.cart.getProducts([...this.items, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
@@ -130,7 +131,10 @@ export class SpecialPages {
     this.currentPurchase = this.currentPurchase === index ? null : index;
   }
 
-  /** Updates the buckets from the cart, and opens the next one if the open one is full. */
+  /**
+   * Calculates how much of each bucket (a group of products to buy) the cart contains. If the open bucket is complete,
+   * opens the next one instead.
+   */
   updateFromCart(): Buckets {
     const buckets = updateBuckets(this.special!, this.cart.getLines(), this.currentPurchase);
     this.currentPurchase = buckets.current;

@@ -6,7 +6,7 @@ import { isSingleItemSpecial } from '../../../product/running-specials';
 import type { Special } from '../../../product/special';
 import { QvSpecialTile } from '../special-tile/special-tile';
 
-/** Shows specials as tiles. If a special has only one product, the product can be added to the cart here. */
+/** Shows specials as tiles. If a special has only one product, its tile can add the product to the cart. */
 @Component({
   selector: 'special-list',
   imports: [NearTiles, QvProductTile, QvSpecialTile],
@@ -45,7 +45,7 @@ export class SpecialList {
   readonly opensScreen = input(false);
   /** Whether specials of several products show their end date. If undefined, the retailer's setting decides. */
   readonly isEndShown = input<boolean>();
-  /** If a product has one of these tags, its tile shows the icon of that tag. */
+  /** Preferred tags: a product's tile shows the icon of only one tag, if possible one of these. */
   readonly boostProductTags = input<readonly number[]>();
   /** Name of the list for analytics. */
   readonly source = input.required<string>();
