@@ -121,7 +121,7 @@ export class SpecialPages {
     this.loading = false;
   }
 
-  /** Links all products to their lines in the cart, so that they show their quantities. */
+  /** Links all products to their lines in the cart, so that their tiles show the quantities there. */
   private linkToCartLines(): void {
     const buckets = this.special?.levels?.flatMap(({ purchases = [] }) => purchases) ?? [];
     this.cart.getProducts([...this.items, ...this.gifts, ...buckets.flatMap(({ esProducts = [] }) => esProducts)]);
