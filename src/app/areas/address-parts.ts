@@ -37,8 +37,8 @@ function extractInfoFromAddressComponents(components: AddressComponent[]): Addre
 }
 
 /**
- * Joins house number and route in the country's order. If one of them is missing, returns the other, or `text` if both
- * are missing. If `text` is empty, the value is always empty.
+ * Builds an address line from house number and route, in the country's order. If both are missing, the line is `text`,
+ * for example the city. Without a `text`, the line stays empty, even if house number and route are known.
  */
 export function constructAdrsText1(
   countryCode: string,
@@ -56,7 +56,7 @@ export function constructAdrsText1(
   return { value: orders[countryCode] ?? `${houseNumber} ${route}`, hasHouseNumberAndRoute: true };
 }
 
-/** Converts a result of the maps service's geocoder to the address that the map screens use. */
+/** Converts a result of the maps service's geocoder to an address. */
 export function toMapAddress({ address_components, geometry, place_id }: GeocoderResult): MapAddress {
   const { houseNumber, route, ...parts } = extractInfoFromAddressComponents(address_components);
   const { value, hasHouseNumberAndRoute } = constructAdrsText1(parts.countryCode, houseNumber, route, parts.city);

@@ -12,7 +12,10 @@ export interface AddressSuggestion {
   name: string;
   component: { text1?: string; city?: string; zipCode?: string; externalPlaceId?: string };
   placeTypes: string[];
-  /** The address form compares the typed value with this text. The text of an address includes its city. */
+  /**
+   * The text with which the address form compares what the shopper has typed. For an address, it consists of the
+   * address line and the city, such as "5 High Street, London".
+   */
   mainValue: string;
   placeId?: string;
 }

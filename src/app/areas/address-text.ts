@@ -2,7 +2,7 @@ import type { Address, UserSettings } from '../account/types';
 import { display } from '../frame/filters/display';
 import type { AddressComponent } from './types';
 
-/** Fields of an address that only address forms use. */
+/** Fields that an address has only while the shopper edits it. They aren't saved in the shopper's account. */
 const OF_FORMS = [
   'buildingName',
   'buildingNumber',
@@ -36,8 +36,8 @@ export function getAddressFromAutocomplete({
 }
 
 /**
- * Returns street and house number. A new customer's address has them in separate fields instead of `text1`. `text2` is
- * the last resort, because it may be a note for the courier.
+ * Returns street and house number. Some addresses have them in separate fields instead of `text1`. `text2` is the last
+ * resort, because it may be a note for the courier.
  */
 export const streetLine = ({ text1, text2, street, houseNumber }: Address): string =>
   text1 || [street, houseNumber].filter(Boolean).join(' ') || text2 || '';
@@ -52,7 +52,7 @@ export function compiledUserAddress({ addresses }: UserSettings, address = addre
   return [streetLine(address!), city, country].filter(Boolean).join(' ').trim();
 }
 
-/** Removes the fields that only address forms use. */
+/** Removes the fields that aren't saved in the shopper's account. */
 export function cleanUserAddressObject(address: Address): void {
   for (const key of OF_FORMS) delete address[key as keyof Address];
 }

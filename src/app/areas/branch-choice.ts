@@ -18,7 +18,7 @@ export interface ChangeBranchOptions {
   forceBranchChange?: boolean;
   /** What the shopper typed to find the area. */
   typedArea?: string;
-  /** Opens the home screen after a change of branch, because the new branch may not sell what the screen shows. */
+  /** Usually opens the home screen after a change of branch, instead of the current screen. */
   leadsHome?: boolean;
 }
 
@@ -74,8 +74,9 @@ export class BranchChoice {
   }
 
   /**
-   * Moves the shopper to an area, even of another branch or retailer. Returns true if the branch changes, because the
-   * app is about to reload. Returns false if the branch stays the same, or if the shopper can't use the area.
+   * Moves the shopper to an area, even of another branch or retailer. Returns true if the branch changes. The app then
+   * reloads at once, so the caller should do nothing more. Returns false if the branch stays the same, or if the
+   * shopper can't use the area.
    */
   async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
     const isSameBranch = branchId === this.chosen.branch?.id;
@@ -92,7 +93,8 @@ export class BranchChoice {
     const area = areas.find(({ id }) => id === areaId) ?? (forceBranchChange ? fallback() : undefined);
     if (!area) return false;
 
-    // Don't open the home screen if the shopper had no branch before, or if another screen is about to open.
+    // Don't open the home screen if the shopper only gets their first branch of the current retailer, or if another
+    // screen is about to open.
     const isMoving = !!(this.chosen.branch ?? this.findOtherRetailer(newRetailerId));
     const isLedHome = leadsHome && isMoving && !this.destination.wantedScreen;
     const isTyped = (await this.areas.getChooseAreaMode()) === CHOOSE_AREA_MODE.TYPE_AREA;

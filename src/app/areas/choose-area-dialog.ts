@@ -33,7 +33,7 @@ export class ChooseAreaDialog {
   private readonly router = inject(UIRouterGlobals);
   private readonly withinDays = inject(DeliveryWithinDaysWarningDialog);
 
-  /** True from the call of `show()` until the dialog has closed. */
+  /** While this is true, `show()` opens no second dialog. */
   isPresent = false;
 
   /**

@@ -23,10 +23,10 @@ const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
 
 export const storedBranchId = (): number => Number(onDevice.getItem(BRANCH_KEY)) || 0;
 
-/** The id of the stored area, or 0. The current area is a different one if a link has opened another branch. */
+/** The id of the stored area, or 0. The current area isn't stored while `isQueryBranch` is true. */
 export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 
-/** Whether the shopper has chosen the stored area. Otherwise it is a default. */
+/** Whether the stored area counts as the shopper's choice, and not as a default. */
 export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY) === 'true';
 
 /**
@@ -43,7 +43,7 @@ export class ChosenArea {
   /** 0 if the shopper has a branch, but no area. */
   branchAreaId?: number;
   branchAreaName?: string;
-  /** Whether the shopper has chosen the area. Otherwise it is a default. */
+  /** Whether the area counts as the shopper's choice, and not as a default. */
   isChosenArea = false;
   /** Whether the shopper enters a zip code to find an area. */
   isZipCodeArea = false;
@@ -54,10 +54,7 @@ export class ChosenArea {
    * neither the branch nor its area is stored.
    */
   isQueryBranch = false;
-  /**
-   * The price of a delivery to the area. Set when the slots are loaded. No screen reads it yet, because the cart
-   * contains the delivery fee.
-   */
+  /** The area's delivery fee, as of the last time that its next slots were loaded. No screen reads it yet. */
   deliveryAreaPrice?: number;
 
   constructor() {

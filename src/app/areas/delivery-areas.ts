@@ -92,7 +92,7 @@ export class QvDeliveryAreasService {
     return choices.length > 1 ? CHOOSE_AREA_EVENT.ENTER_SITE : CHOOSE_AREA_EVENT.NONE;
   }
 
-  /** Returns whether the shopper enters a zip code to find an area, as on some sites with several retailers. */
+  /** Returns whether the shopper enters a zip code to find an area. Only some sites of several retailers want that. */
   async isZipCodeArea(): Promise<boolean> {
     const picker = Number((await this.retailer.get()).settings.multiDomainsPicker);
     const others: number[] = [MULTI_DOMAINS_PICKERS.CHOOSE_RETAILER, MULTI_DOMAINS_PICKERS.CHOOSE_AREA];
@@ -112,7 +112,10 @@ export class QvDeliveryAreasService {
     return (await this.suggestPlaces(text)).map(({ description }) => description);
   }
 
-  /** Like `autoCompleteDeliveryAreas`, but only for areas with delivery. Also returns the places of the addresses. */
+  /**
+   * Suggests names of delivery areas, or addresses, while the shopper types. For addresses, also returns the maps
+   * service's full suggestions, which contain the place ids.
+   */
   async autoCompleteDeliveryAreasWithFullData(
     mode: ChooseAreaMode,
     text: string,
@@ -185,7 +188,10 @@ export class QvDeliveryAreasService {
     };
   }
 
-  /** Returns the branch's name and address. For one of several pickup points, its name replaces the address. */
+  /**
+   * Returns the branch's name and address. If the area is one of the branch's several pickup points, the area's name
+   * replaces the address.
+   */
   getAreaAddressText(area: Area & { branch?: Branch }, showBranchName = true, branch = area.branch): string {
     if (!branch) return '';
     branch.pickupAreasCount ??= (branch.areas ?? []).filter(isPickup).length;
@@ -201,8 +207,8 @@ export class QvDeliveryAreasService {
   }
 
   /**
-   * Returns the slot types of each area, by area id. Without `force`, requests them only from retailers with
-   * `isDeliveryWithinDaysByTag`.
+   * Returns the slot types of each area, by area id. Without `force`, loads them only for retailers where a product tag
+   * decides what is delivered within days (`isDeliveryWithinDaysByTag`).
    */
   async getAreasDeliveryTimeTypes(
     areas: { id: number; retailer: { id: number } }[],

@@ -14,7 +14,7 @@ import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from './enums';
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
 const MODE_KEY = 'zentaroModeToggle';
 const SUPPORTED_KEY = 'zentaroAreaSupportedExpressDelivery';
-/** Stores two area ids: the express area, and the area where the shopper was before express delivery. */
+/** Storage key of two area ids: the express area, and the area where the shopper was before express delivery. */
 const LEFT_KEY = 'zentaroAreaLeftForExpress';
 
 /** The retailer's settings for scheduled and express delivery. */
@@ -39,12 +39,13 @@ export class DeliveryMode {
   private readonly config = inject(Config);
   private readonly filters = inject(PermanentFilters);
   /**
-   * The mode that the shopper chose in this tab. It isn't stored while a link has opened another branch. A change of
-   * the stored mode in another tab overrides it.
+   * The mode that the shopper chose in this tab, and the value that the device stored at that time. If the stored value
+   * has changed since, for example in another tab, it replaces this choice.
    */
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
   /**
-   * The value of `isSupported` in a branch that a link has opened. The stored value is for the shopper's own branch.
+   * Whether express delivery was found in a branch that a link has opened. For the shopper's own branch, the device
+   * stores this.
    */
   private isSupportedThere?: boolean;
   /** Whether the shopper has chosen a mode whose area isn't known yet. They move to the area as soon as it is found. */
@@ -54,7 +55,8 @@ export class DeliveryMode {
     addEventListener('storage', ({ key, newValue }) => {
       if (key === MODE_KEY && newValue) this.updateProductFilter();
     });
-    // After a logout, the mode stays on the device, but the filters belong to the former shopper. Set them again.
+    // After a logout, the delivery mode stays the same, but the former shopper's product filters no longer apply.
+    // Filter the products by the mode again.
     inject(Events).on('session.forgotten', () => this.updateProductFilter());
   }
 
@@ -67,7 +69,7 @@ export class DeliveryMode {
     return this.setting.isActive === true;
   }
 
-  /** Whether the last search found an express area for the current branch. Undefined if the app has never searched. */
+  /** Whether the last search found express delivery in the current branch. Undefined if that isn't known yet. */
   get isSupported(): boolean | undefined {
     if (this.area.isQueryBranch) return this.isSupportedThere;
     const stored = onDevice.getItem(SUPPORTED_KEY);
@@ -88,12 +90,12 @@ export class DeliveryMode {
     return this.mode === EXPRESS;
   }
 
-  /** Whether express mode is chosen, even if its slot has ended, or the retailer no longer offers express delivery. */
+  /** Whether express mode is chosen, even if the retailer no longer offers express delivery. */
   get isExpressChosen(): boolean {
     return this.chosenMode === EXPRESS;
   }
 
-  /** Sets the mode, and moves the shopper to the area for this mode. */
+  /** Sets the mode, and moves the shopper to the area for this mode as soon as that area is known. */
   setModeAndArea(mode: DeliveryModeToggle): void {
     this.setMode(mode);
     const area = this.areaOf(mode);
@@ -110,8 +112,8 @@ export class DeliveryMode {
   }
 
   /**
-   * Switches to express mode if the shopper has chosen it, if it is the retailer's default, or if the shop already
-   * shows only express products.
+   * Switches to express mode if the shopper has chosen it or, without a choice, if it is the retailer's default. Also
+   * does so if the shop already shows only express products. Does nothing if express delivery isn't available.
    */
   applyInitialMode(): void {
     if (!this.isOffered || this.isSupported === false) return;
@@ -124,7 +126,7 @@ export class DeliveryMode {
 
   /**
    * Saves the areas found for the two modes. In express mode, moves the shopper to the express area. If express
-   * delivery has ended, switches to scheduled delivery and its area.
+   * delivery is no longer available, switches to scheduled delivery and its area.
    */
   applyFoundAreas({ scheduled, express, isExpressSupported }: Found): void {
     const { branch } = this.area;

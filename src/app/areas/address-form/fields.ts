@@ -7,7 +7,7 @@ const BESIDE = ['friendlyName', 'countryCode', 'lat', 'lng', 'externalPlaceId'] 
 export interface AddressField {
   /** The property of the address that the field contains. */
   property: Exclude<keyof Address, 'id' | (typeof BESIDE)[number]>;
-  /** The ids of its input in the checkout and in the account. */
+  /** The ids that `AddressForm.elementId` usually returns, in the checkout and in the account. */
   ids: [checkout: string, account: string];
   label: string;
   /** The error message if the field is required but empty, or if its number is invalid. */
@@ -27,10 +27,13 @@ const field = (
 ): AddressField => ({ property, ids, label, error, autocomplete, isNumber });
 
 /**
- * All fields that an address form can have. Each field listed here is automatically part of saved addresses and of
- * orders. A retailer's own form has its own labels and messages. If you add a field, also add it to `Address`. Add it
- * to `answer-form.ts` if the patterns there don't recognise it, and to `OF_HOUSE` if its value differs from house to
- * house.
+ * All fields that an address form can have. Saved addresses and orders contain the values of all of them.
+ *
+ * If you add a field, also add it to:
+ * - `Address` and `ORDERS`
+ * - `TEXT` or `NUMBER` in `answer-form.ts`, if these patterns don't match its name yet. They determine whether the app
+ *   reads the field as a text or as a number.
+ * - `OF_HOUSE`, if each house has its own value
  */
 export const FIELDS = {
   zipLookup: field(
@@ -91,9 +94,11 @@ export function isSameAddress(address: FormAddress, other: FormAddress): boolean
 const DETAILS = ['friendlyName', 'entry', 'floor', 'apartment', 'buildingCode', 'text2'] as const;
 
 /**
- * Returns `now`, the latest address in the shopper's account, with the details that were changed from `begun` to
- * `address`. If the location was changed, returns `address`, because parts of two locations must not be mixed. With
- * `isNewer`, a detail that has changed in the account takes precedence over the one in `address`.
+ * Adds the details that the shopper has edited, such as the floor, to the latest address in their account. `begun` is
+ * the address before the edit, `address` the edited one, and `now` the one in the account.
+ *
+ * If a detail has also changed in the account, the edited one counts. With `isNewer`, the one in the account counts,
+ * except for `friendlyName`.
  */
 export function mergeAddressChanges(
   address: FormAddress,
@@ -102,6 +107,7 @@ export function mergeAddressChanges(
   { isNewer = false } = {},
 ): FormAddress {
   const place = (of: FormAddress) => ({ ...of, ...Object.fromEntries(DETAILS.map(each => [each, undefined])) });
+  // If the shopper has edited the location, keep the whole edited address. Parts of two locations must not be mixed.
   if (!now || !isSameAddress(place(address), place(begun))) return { ...address };
   const isChanged = (of: FormAddress, each: (typeof DETAILS)[number]) =>
     String(of[each] ?? '') !== String(begun[each] ?? '');
@@ -112,9 +118,9 @@ export function mergeAddressChanges(
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
 }
 
-/** The order of the fields on the screen. The retailer's settings determine which of them are visible. */
+/** The order of the fields on the screen. `AddressForm` decides which of them are visible. */
 export const ORDERS = {
-  /** For the app's standard form, which is used if the retailer has no form of its own. */
+  /** For the app's standard form. */
   fixed: [
     'zipLookup',
     'country',
@@ -128,7 +134,7 @@ export const ORDERS = {
     'apartment',
     'comments',
   ],
-  /** For a retailer's own form. */
+  /** For a retailer's own form, unless `zipCodeFirst` applies. */
   cityFirst: [
     'city',
     'address',
@@ -142,6 +148,7 @@ export const ORDERS = {
     'state',
     'comments',
   ],
+  /** For a retailer's own form that suggests only addresses with the typed zip code. */
   zipCodeFirst: [
     'zipCode',
     'address',

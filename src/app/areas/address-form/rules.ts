@@ -27,15 +27,13 @@ export function dropUncheckedPlace(address: FormAddress, { settings }: RetailerS
 }
 
 /**
- * Whether the maps service finds the area by the address. If so, the form has an address line. Otherwise, it has
- * separate fields for street and house number.
+ * Whether the retailer's areas are found on the map, and not by city or zip code. If so, the form usually has an
+ * address line. Otherwise, it has separate fields for street and house number.
  */
 export const isMapMethod = ({ deliveryAreaMethod }: RetailerSettings): boolean =>
   deliveryAreaMethod === POLYGON || deliveryAreaMethod === GOOGLE_MAPS;
 
-/**
- * Returns the retailer's rules for addresses. `ownForm` is undefined as long as the retailer's own form isn't loaded.
- */
+/** Returns the retailer's rules for addresses. Some of them come from `ownForm`, the retailer's own address form. */
 export function addressRules(
   retailer: RetailerSettings,
   isEnabledAddressSettings: boolean,
@@ -47,15 +45,18 @@ export function addressRules(
     isRetailersForm && !!settings[name];
 
   const isUseGMapDeliveryMethod = isMapMethod(retailer);
-  /** Whether the shopper enters a zip code, and then chooses one of its addresses. */
+  /** Whether the app's standard form begins with a zip code, and then offers its addresses to choose from. */
   const isZipCodeLookup = !!settings.autocompleteAddressField;
   const isGMapWithZipCodeProvider = isZipCodeLookup && provider?.name === 'Get Address';
-  /** Whether the retailer determines the fields, instead of the app. */
+  /** Whether to show the retailer's own form, and not the app's standard form. */
   const isRetailersForm = isEnabledAddressSettings && isUseGMapDeliveryMethod && !isGMapWithZipCodeProvider;
 
   const isByProvider = isEnabledAddressSettings && isUseGMapDeliveryMethod && isGMapWithZipCodeProvider;
   const precision = isByProvider ? Number(settings.addressPrecision) : deliveryAreaPrecision;
-  /** Whether a street or an address line is required. `AddressForm` may decide otherwise for some cities. */
+  /**
+   * Whether the standard form requires a street or an address line in the checkout. `AddressForm` may decide otherwise
+   * for some cities.
+   */
   const streetIsRequire = isRetailersForm || precision !== CITY_STREET_NOT_REQUIRED;
 
   return {
@@ -66,7 +67,7 @@ export function addressRules(
     isGMapWithZipCodeProvider,
     isRetailersForm,
     streetIsRequire,
-    /** Whether the app accepts only addresses that the maps service knows. */
+    /** Whether to check typed addresses with the maps service. */
     isAddressVerificationEnabled: isUseGMapDeliveryMethod && !!settings.isAddressVerificationEnabled,
     isLockedAddress: isZipCodeLookup && !!provider?.isLockedAddress,
     isGoogleMapDropPinAllow: isOn('isGoogleMapDropPinAllow'),

@@ -9,7 +9,7 @@ export interface FormAddress extends Address {
    * The city as it was last found in the back end's list. If the language changes, the list has another name for it.
    */
   listedCity?: { id: number; name: string };
-  /** False if the address comes from a pin on the map, and lacks the street or the house number. */
+  /** False only if the address comes from a pin on the map, and lacks the street or the house number. */
   hasHouseNumberAndRoute?: boolean;
   /**
    * Whether the address comes from a pin on the map and is incomplete. If so, the address line is disabled until the

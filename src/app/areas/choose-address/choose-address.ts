@@ -50,7 +50,7 @@ export class ChooseAddress implements OnInit {
     try {
       this.addresses = await this.found();
     } catch (error) {
-      // Closes the dialog, because the alert about the failure only appears after that.
+      // There is nothing to choose from. An alert tells the shopper about the failed request.
       this.dialog.cancel(error);
     }
   }

@@ -60,9 +60,9 @@ export class AreaChoice {
   }
 
   /**
-   * Moves the shopper to the area. Returns true if the app is about to reload, because the area belongs to another
-   * branch. Rejects if the area isn't available, if a request fails, or if `isWanted` returns false. The shopper then
-   * stays where they are. An earlier call is completed first.
+   * Moves the shopper to the area. Returns true if the app is about to reload, as after every change of branch. Rejects
+   * if the area isn't available, if a request fails, or if `isWanted` returns false. The shopper then stays where they
+   * are. An earlier call is completed first.
    */
   switchToArea(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
     const before = quietly(this.underWay);
@@ -73,9 +73,11 @@ export class AreaChoice {
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, IN_SILENCE);
     if (!isWanted()) throw new Error(WITHDRAWN);
-    // Do this last, because it changes the delivery fee in the cart.
+    // Send this request last. It changes the delivery fee in the cart, which must stay the same if the shopper has
+    // withdrawn the choice, or if the request above fails.
     await this.shopperArea.setUserArea(area, undefined, IN_SILENCE);
     if (isWanted()) return;
+    // The shopper has withdrawn the choice during the request. Restore the delivery fee of the previous area.
     if (before) await this.shopperArea.setUserArea(before, undefined, IN_SILENCE);
     throw new Error(WITHDRAWN);
   }

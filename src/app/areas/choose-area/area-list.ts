@@ -15,7 +15,7 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
 
 /**
  * The list of found areas, with a field that filters them. If the content has an `<ng-template>`, it replaces the
- * button that chooses the area.
+ * "Choose" button of each area.
  */
 @Component({
   selector: 'qv-area-list',

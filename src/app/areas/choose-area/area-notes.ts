@@ -5,7 +5,7 @@ import { translate } from '../../frame/filters/translate';
 import type { IndexedArea } from '../types';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** Notes that the shopper should read before they choose an area: who delivers, how many products, and which ones. */
+/** Notes that the shopper should read before they choose an area, such as how many products it accepts. */
 @Component({
   selector: 'qv-area-notes',
   template: `

@@ -35,7 +35,7 @@ export interface ChooseAreaLocals {
   doNotAllowChooseRetailers?: boolean;
   /** A text to search for when the dialog opens. */
   areaName?: string | null;
-  /** Whether to start with the list of pickup branches. */
+  /** Whether to start with the list of pickup areas. */
   openPickup?: boolean;
   /** Like `areaName`, but from a link. It takes precedence over `areaName`. */
   queryAreaName?: string | null;
@@ -71,7 +71,7 @@ export class ChooseAreaCtrl {
   area = '';
   userEmail = '';
   wrongAddressError = false;
-  /** The names of several matching places, from which the shopper has to choose. */
+  /** The names of several matching places, from which the shopper can choose. */
   addressChoices?: string[];
   isSearching = false;
   /**
@@ -95,7 +95,7 @@ export class ChooseAreaCtrl {
   /** The error message for the shopper's last action. */
   problem = '';
 
-  /** The text for which the areas were found. */
+  /** The text of the search whose result is visible. */
   searchedText = '';
   private found = groupByBranch([]);
   private addressComponents?: AddressComponent[];
@@ -227,8 +227,8 @@ export class ChooseAreaCtrl {
   }
 
   /**
-   * The found area if there is only one. If the retailer hides the names of its branches, the first one, because the
-   * shopper couldn't tell them apart.
+   * The found area if there is only one. If the retailer hides the names of its branches, the first of several delivery
+   * areas, because the shopper couldn't tell them apart.
    */
   get singleArea(): IndexedArea | undefined {
     return this.foundAreas.length === 1 || this.isBranchNameHidden() ? this.foundAreas[0] : undefined;
@@ -258,8 +258,8 @@ export class ChooseAreaCtrl {
   }
 
   /**
-   * Moves the shopper to the area and closes the dialog. Returns undefined if that fails, or if the shopper chooses
-   * another area in the meantime.
+   * Moves the shopper to the area. Returns "closed" if this has closed the dialog, and "reloading" if the app is about
+   * to reload. Otherwise returns undefined, for example if the shopper has chosen another area meanwhile.
    */
   async chooseArea(area: IndexedArea): Promise<'closed' | 'reloading' | undefined> {
     if (this.chosen === area) return undefined;
@@ -358,8 +358,8 @@ export class ChooseAreaCtrl {
   }
 
   /**
-   * Handles a search without a result. The shopper may not have typed the whole name, so this suggests longer names, or
-   * searches for the only one. If there are none, or if the shopper has searched for the same text again, the dialog
+   * Called when a search has found no area. The shopper may have typed only a part of its name, so the dialog usually
+   * suggests the names that contain the text. If there are none, or if the shopper searches for the same text again, it
    * says that the area isn't served.
    */
   private async handleNoResult(text: string): Promise<void> {

@@ -6,7 +6,7 @@ import { AreaNotes } from './area-notes';
 import { AreaType } from './area-type';
 import { ChooseAreaCtrl } from './choose-area-ctrl';
 
-/** Shows the found area, if there is only one. */
+/** Shows a single area, instead of a list. */
 @Component({
   selector: 'qv-single-area',
   imports: [AreaNotes, AreaType, FILTERS],

@@ -13,7 +13,8 @@ import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DELIVERY_TYPES } from '../enums';
 
 /**
- * Whether the choose-area dialog can find the area. If not, that dialog says that the retailer doesn't deliver there.
+ * Whether the choose-area dialog can find the area. For any other area, it would say that the retailer doesn't deliver
+ * there.
  */
 const isChoosable = ({ deliveryTypeId }: Area) =>
   deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;
@@ -99,7 +100,7 @@ export class DeliveryAreaAlert {
   protected hasFailed = false;
   searchText = '';
   protected selectedArea: Area | null = null;
-  /** Whether no area or town begins with the typed text. */
+  /** Whether the last search has found no area. */
   protected isUnknown = false;
 
   constructor() {
@@ -118,7 +119,7 @@ export class DeliveryAreaAlert {
     const areas = await this.areas;
     const text = this.searchText.trim().toLowerCase();
     const isMeant = ({ name }: { name?: string }) => !!name?.toLowerCase().startsWith(text);
-    // Search the towns of each area, too, because shoppers may not know the name of the area.
+    // Search the other names of each area, too, such as its towns, because shoppers may not know the name of the area.
     const found = areas.flatMap(area => {
       const named = [area, ...(area.names ?? [])].find(isMeant);
       return named ? { ...area, name: named.name } : [];

@@ -13,8 +13,8 @@ import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from '../enums';
 let isClosed = false;
 
 /**
- * A button to look up the delivery area. It appears if the shop doesn't ask for the area until the shopper adds a
- * product.
+ * A button to look up the delivery area. It appears if the shopper has no area yet, and the shop will only ask for one
+ * when they add a product.
  */
 @Component({
   selector: 'delivery-area',

@@ -30,7 +30,7 @@ export class DeliveryTimePickerOption {
   readonly global = input<TimeOptionContext>({});
   readonly mobileExpressDelivery = input<{ isActive?: boolean }>({});
 
-  /** Whether to show only the start of the slot, because the law lets the order arrive up to two hours after it. */
+  /** Whether to show only when the slot starts. The retailer promises the delivery within two hours after that time. */
   protected get isTwoHourLaw(): boolean {
     return !!this.config.retailer?.twoHourLaw && !!this.global().isDelivery;
   }
@@ -39,7 +39,7 @@ export class DeliveryTimePickerOption {
     return durationText(this.slot().timeRange, !!this.global().isDelivery);
   }
 
-  /** The delivery fee: 0 if the delivery is free, or undefined if the fee isn't known. */
+  /** The delivery fee. 0 appears as "Free", and undefined doesn't appear. */
   protected get cost(): number | undefined {
     const { deliveryFeeForEntireDay, deliveryTimePrice } = this.slot();
     const areaPrice = this.global().branchArea?.deliveryAreaPrice;
