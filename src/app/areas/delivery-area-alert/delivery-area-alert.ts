@@ -68,7 +68,7 @@ const isChoosable = ({ deliveryTypeId }: Area) =>
     </qv-dialog>
   `,
   styles: `
-    /* A fixed height keeps the input in its place while the list of suggestions changes. */
+    /* On a phone, this height keeps the input in its place while the list of suggestions changes. */
     qv-dialog {
       @media (width < 600px) {
         min-height: calc(100dvh - 40px);
