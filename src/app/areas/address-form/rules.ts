@@ -53,10 +53,7 @@ export function addressRules(
 
   const isByProvider = isEnabledAddressSettings && isUseGMapDeliveryMethod && isGMapWithZipCodeProvider;
   const precision = isByProvider ? Number(settings.addressPrecision) : deliveryAreaPrecision;
-  /**
-   * Whether the standard form requires a street or an address line in the checkout. `AddressForm` may decide otherwise
-   * for some cities.
-   */
+  /** Whether the checkout usually requires a street or an address line. For some cities, `AddressForm` decides anew. */
   const streetIsRequire = isRetailersForm || precision !== CITY_STREET_NOT_REQUIRED;
 
   return {
