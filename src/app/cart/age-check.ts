@@ -95,7 +95,9 @@ export class AgeCheck {
     // the cart before stays there, and the dialog opens again before the order. A new product is removed below.
     if (answer === undefined && !isNew) return;
     this.cart.removeLine(line, true);
-    if (Number(confirmed)) onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
-    else onDevice.removeItem(CONFIRMED_AGE_KEY);
+    if (Number(confirmed)) return onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
+    // As long as the cart has another product that needs a confirmed age, `ASKING` stays. Otherwise, the next start would
+    // assume that the shopper has confirmed their age for that product.
+    if (!this.cart.getLines().some(isAboveConfirmedAge)) onDevice.removeItem(CONFIRMED_AGE_KEY);
   }
 }

@@ -96,6 +96,25 @@ describe('an age-restricted product', () => {
     expect(await check.confirmCart()).toBe(true);
   });
 
+  it('opens the age dialog again after a reload, even if the shopper has refused another such product', async () => {
+    const first = start();
+    await first.events.next('cart.update.complete');
+    first.dialog.mockResolvedValueOnce(true as never);
+    await first.cart.addLine(beer(1));
+    await settled();
+    localStorage.removeItem('ageRestriction');
+    first.dialog.mockRejectedValue(undefined as never);
+    await TestBed.inject(AgeCheck).confirmCart();
+    await first.cart.addLine(beer(2));
+    await settled();
+    expect(Object.keys(first.cart.lines)).toEqual(['10']);
+
+    TestBed.resetTestingModule();
+    localStorage.setItem('serverCartId', '7');
+    const { dialog } = start({ answer: withBeer });
+    await vi.waitFor(() => expect(dialog).toHaveBeenCalledTimes(1));
+  });
+
   it('opens no age dialog if the cart already contained such a product when the app started', async () => {
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
