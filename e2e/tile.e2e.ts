@@ -69,6 +69,7 @@ test('a tile’s badge explains the special, and a tap elsewhere only closes the
   await badge.click();
   const told = page.locator('qv-promotion-tooltip');
   await expect(told).toContainText('Frosty ice cream');
+  await expect(told.locator('.close')).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(told).toHaveCount(0);
   await expect(badge).toBeFocused();
