@@ -30,8 +30,8 @@ export class App implements DoCheck {
   protected readonly retailer = inject(Retailer);
   protected readonly root = inject(Root);
   /**
-   * Whether to draw the header and the bottom bar. They wait for the first screen, because the shopper wants to see
-   * that first.
+   * Whether to draw the header and the bottom bar. They wait up to a second for the first screen, because the shopper
+   * wants to see that first.
    */
   protected readonly hasScreen = signal(false);
   private readonly globals = inject(UIRouterGlobals);
@@ -54,7 +54,7 @@ export class App implements DoCheck {
     await nextPaint();
     this.hasScreen.set(true);
     await nextPaint();
-    // Remove all of the placeholder, because its bars would show through a screen without bars.
+    // Remove the placeholder's own bars, too. They would stay visible on a screen that has no bars.
     await shown;
     removePlaceholder();
   }

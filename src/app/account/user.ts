@@ -32,11 +32,14 @@ export class User {
   private readonly events = inject(Events);
   private readonly session = inject(Session);
 
-  /** The shopper's account as it was last loaded. It is always the same object, and only its fields change. */
+  /** The shopper's account. Empty until it is loaded. It is always the same object, and only its fields change. */
   readonly settings: UserSettings = {};
-  /** Whether the next request for the account asks the back end to update the shopper's credit. */
+  /**
+   * Whether requests for the account ask the back end to update the shopper's credit. False again once the account has
+   * been loaded.
+   */
   refreshObligo = false;
-  /** Why the account couldn't be loaded the last time. If this is set, `settings` may be out of date. */
+  /** The error of the latest request for the account, if it has failed. `settings` may then be out of date. */
   unread?: RequestError;
   /** How often the account has been loaded. Callers can compare this to find out whether it was loaded again. */
   timesRead = 0;
@@ -52,9 +55,9 @@ export class User {
   }
 
   /**
-   * Returns the shopper's account. It is cached until the next login or logout, unless `force` is set. Rejects with
-   * "not logged in" for a guest. If the back end fails, returns the account as last loaded, which may be empty. Without
-   * `force`, the shopper isn't told of an outage.
+   * Returns the shopper's account. Loads it only once for each login, unless `force` is set. Rejects with "not logged
+   * in" for a guest. If the back end fails, returns the account as last loaded, which may be empty. By default, the
+   * shopper gets an alert for an outage only if `force` is set.
    */
   getUserSettings(force = false, options: ApiOptions = { ownLoading: !force }): Promise<UserSettings> {
     return (!force && this.reading) || this.loadAndCache(options);
@@ -62,15 +65,15 @@ export class User {
 
   /**
    * Reloads the account, for example because the shopper's points may have changed. Never rejects. Shows a failure only
-   * if the account was never loaded before.
+   * if `settings` is still empty.
    */
   async refresh(): Promise<void> {
     await quietly(this.getUserSettings(true, { fireAndForgot: !!this.settings.id }));
   }
 
   /**
-   * Reloads the account in the background. In the meantime, `getUserSettings` returns the cached one. Rejects if the
-   * account can't be loaded.
+   * Reloads the account in the background, so `getUserSettings` doesn't wait for this request. Rejects if the account
+   * can't be loaded.
    */
   async reloadInBackground(): Promise<void> {
     await this.loadSettings({ fireAndForgot: true });
@@ -80,7 +83,7 @@ export class User {
 
   /**
    * Returns the shopper's account for callers that can't work without it, such as a list of stored cards. If it is
-   * empty, loads it again. Rejects if that fails, and the caller has to show the failure.
+   * empty, loads it again. If that fails, rejects without showing an alert.
    */
   async getKnownUserSettings(): Promise<UserSettings> {
     const held = await this.reading;
@@ -114,17 +117,17 @@ export class User {
     return (this.separateReading = this.requestSettings());
   }
 
-  /** Returns the retailer's data from the back end. It is cached, unless `force` is set. */
+  /** Returns the retailer's data from the back end. Loads them if they aren't cached, or if `force` is set. */
   async getRetailerData(force = false): Promise<RetailerSettings> {
-    // The caller has to show a failure.
+    // Shows no alert for a failure, because the callers handle it.
     if (force || !this.retailerData)
       this.retailerData = await this.api.request({ url: 'retailers/:rid' }, { hideError: true });
     return this.retailerData!;
   }
 
   /**
-   * Returns the search parameters that rank products higher if the shopper has bought them before. Returns undefined if
-   * the retailer doesn't want that.
+   * Returns the search parameters that rank products higher if the shopper has bought them before. Returns undefined
+   * for a guest, or if the retailer doesn't want that.
    */
   async getPurchasesSortBoost() {
     await this.config.waitForInit();
@@ -150,8 +153,8 @@ export class User {
 
   private loadAndCache(options?: ApiOptions): Promise<UserSettings> {
     const reading = (this.reading = this.loadSettings(options));
-    // Doesn't cache a failure, because a guest may log in in another tab, and the next call then has to load the
-    // account.
+    // Doesn't cache the rejection for a guest, because they may log in in another tab. The next call then has to load
+    // the account.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
   }

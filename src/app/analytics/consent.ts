@@ -3,7 +3,7 @@ import { Config } from '../frame/config/config';
 import { tryParseJson } from '../frame/json';
 import { onDevice } from '../frame/kept';
 
-/** The categories of tracking that the shopper has accepted. `_usedStrategy` is "allowAll" if they weren't asked. */
+/** The accepted categories of tracking. `_usedStrategy` is "allowAll" if this shop doesn't ask for consent. */
 export interface ApprovedCookies {
   _time?: number | string;
   _usedStrategy?: string;
@@ -24,7 +24,7 @@ export class Consent {
 
   /**
    * Whether analytics may record what the shopper does. True if this shop doesn't ask for consent, or if the shopper
-   * has given it.
+   * has accepted analytics.
    */
   mayRecord(): boolean {
     const { retailer } = this.config;

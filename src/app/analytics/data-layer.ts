@@ -53,8 +53,8 @@ export interface DataLayerPayload {
 
 /**
  * Records shop events for the retailer's analytics. The code that processes them, `Pipeline`, is loaded while the app
- * is idle, and the events wait for it. Events are dropped before the retailer's settings have loaded, and without the
- * shopper's consent.
+ * is idle, and the events wait for it. Events are dropped until the retailer's settings are loaded, and while the
+ * shopper's consent is missing.
  */
 @Injectable({ providedIn: 'root' })
 export class DataLayer {
@@ -76,7 +76,7 @@ export class DataLayer {
     void this.config.waitForInit().then(() => this.startRecording());
   }
 
-  /** Records a shop event. With `isLogged`, also reports to the back end whether analytics has received the event. */
+  /** Records a shop event. With `isLogged`, also reports to the back end whether the event was sent to analytics. */
   push(event: EventName, payload: DataLayerPayload = {}, isLogged = false): void {
     const path = this.router.urlService.path() || location.pathname;
     if (this.isActive || isLogged) this.withPipeline(pipeline => pipeline.push(event, payload, path, isLogged));
@@ -121,7 +121,7 @@ export class DataLayer {
     events.on('checkoutFinished', () => this.withPipeline(pipeline => pipeline.unmuteMinorEvents()));
     void this.cartReady.then(() => this.withPipeline(pipeline => (pipeline.isCartReady = true)));
     const recordPageView = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });
-    // If the first screen opened before the retailer's settings were loaded, reports it here.
+    // The listener below is called for later screens, but not for one that is already open.
     const { name } = router.globals.current;
     if (name) recordPageView(name);
     // With priority 1, the page view is recorded before the new screen's own events.

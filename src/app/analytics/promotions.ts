@@ -15,7 +15,10 @@ export class Promotions {
   private readonly api = inject(Api);
   private readonly dataLayer = inject(DataLayer);
 
-  /** Reports a tap on a promotion to analytics and the back end. An advertisement can also be given by its id. */
+  /**
+   * Reports to analytics and the back end that the shopper has tapped a promotion, or has added an advertised product
+   * to the cart. An advertisement can also be given by its id.
+   */
   firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
     const isId = typeof promotion !== 'object';
     const tapped = isId ? { id: promotion } : promotion;

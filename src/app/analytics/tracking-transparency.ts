@@ -39,7 +39,7 @@ const ALLOWED: TrackingPermission = { isTrackingAllowed: true };
 const REFUSED: TrackingPermission = { isTrackingAllowed: false };
 const ALL_ALLOWED: TrackingPermission = { isTrackingAllowed: true, cookies: ALL_COOKIES };
 
-/** Finds out whether the shopper may be tracked. Asks them if there is no answer from an earlier visit. */
+/** Finds out whether the shopper may be tracked. Asks them only if their consent is needed and not known yet. */
 @Injectable({ providedIn: 'root' })
 export class TrackingTransparency {
   private readonly availability = inject(DialogAvailability);

@@ -13,7 +13,7 @@ declare module '../../frame/events' {
   }
 }
 
-/** The dialog that asks for consent to cookies. The shopper accepts all of them, or chooses some. */
+/** The dialog that asks for consent to cookies. The shopper accepts all, chooses some, or refuses by closing it. */
 @Component({
   selector: 'cookie-wall',
   imports: [FormsModule, QvDialog, TranslatePipe],

@@ -22,7 +22,7 @@ export interface Sources {
 
 const readStored = <T>(key: DeviceKey) => tryParseJson<T | null>(onDevice.getItem(key), null);
 
-/** Collects the data about the shopper, the branch and the currency that is added to every event. */
+/** Collects data about the shopper, the branch and the currency, which is then added to the analytics events. */
 export async function collectEnrichment({ retailer, user, warn }: Sources): Promise<Enrichment> {
   const found: Enrichment = {};
   const reportProblem = (message: string) => {

@@ -4,7 +4,7 @@ import { PARAMETERS_WITHIN } from '../enums';
 export interface GaParams {
   err?: string;
   d?: number;
-  /** The platform, the mode (one of `MODES` in `pipeline.ts`), and whether the shopper has given consent. */
+  /** The platform, the mode (one of `MODES` in `pipeline.ts`), and whether analytics may record events. */
   ga_gp?: string;
   ga_gm?: number;
   ga_gc?: boolean;
@@ -12,7 +12,8 @@ export interface GaParams {
   ga_gci?: string;
   ga_gsi?: string;
   /**
-   * `ga_err` names problems with the setup or the shopper's id, and `ga_warn` all other problems since the last order.
+   * `ga_err` names problems with the setup or the shopper's id. `ga_warn` names all other problems since this data was
+   * last collected.
    */
   ga_err?: string;
   ga_warn?: string;

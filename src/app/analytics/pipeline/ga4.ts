@@ -4,8 +4,8 @@ import type { Built, EventBuilder, EventProduct, PreparedEvent } from './types';
 type Numbers = Pick<EventProduct, 'price' | 'quantity'> & { discount?: number };
 
 /**
- * Returns a product's price, discount and quantity for an event. For an event about a change of the cart, the quantity
- * is how much was added or removed.
+ * Returns a product's price, discount and quantity for an event. If the event is about a change of the cart, only the
+ * added or removed quantity counts.
  */
 function priceAndQuantity(event: string, product: EventProduct): Numbers {
   const { price, currentDiscount: discount, quantity, cartQuantity } = product;
@@ -14,7 +14,7 @@ function priceAndQuantity(event: string, product: EventProduct): Numbers {
   return event === 'checkout' || event === 'purchase' ? { ...inCart, quantity } : { price, discount, quantity };
 }
 
-/** Uses the screen's URL as the name of the list that contains the product. */
+/** Uses the path of the screen's URL as the name of the list that contains the product. */
 const listFields = ({ data }: PreparedEvent) => ({ item_list_name: data.location, item_list_id: data.location });
 
 function buildProductView(event: string, prepared: PreparedEvent): Built {
@@ -99,7 +99,6 @@ export const Ga4: EventBuilder = {
   checkout({ data: { option = '' }, products: items, values }) {
     const names = STEPS[option];
     if (!items || !values || !names) return undefined;
-    // Each event needs its own `ecommerce` object, because `enrichEvents` adds the currency to it.
     const events = names.map(event => ({ event, ecommerce: { value: values.checkoutValue, items } }));
     return events.length ? events : { skip: true };
   },

@@ -25,8 +25,8 @@ const QUIET_MS = 10_000;
 const FINISH = 'app.cart.checkout.finish';
 
 /**
- * Converts shop events to analytics events, and sends them in their order. They go to the tag manager or, in the phone
- * app, to the app's own analytics. Errors never reach the caller.
+ * Converts shop events to analytics events, and sends them in the order in which they happened. `start` decides whether
+ * they go to the tag manager or to the phone app's own analytics. Errors never reach the caller.
  */
 @Injectable({ providedIn: 'root' })
 export class Pipeline {
@@ -44,14 +44,14 @@ export class Pipeline {
   private hasContainer = false;
   /** Whether the cart has been synchronised with the server. Before that, changes of the cart aren't reported. */
   isCartReady = false;
-  /** Runs for up to ten seconds after an order was placed. During that time, only purchases and page views are sent. */
+  /** A timer that runs for up to ten seconds after an order. Until it ends, `push` ignores most events. */
   private quiet?: ReturnType<typeof setTimeout>;
   private userReadings = 0;
   private sent: Promise<unknown> = Promise.resolve();
 
   /**
    * Names of problems, which are sent with orders. `problems` are those with the setup or the shopper's id. `warnings`
-   * are all others, and are cleared once they have been sent.
+   * are all others since the last call of `getGaParams`.
    */
   private readonly problems = new Set<string>();
   private readonly warnings = new Set<string>();
@@ -82,7 +82,7 @@ export class Pipeline {
     void this.sendUserId();
   }
 
-  /** Sends the shopper's id to analytics, or null for a guest. */
+  /** Sends the shopper's id to analytics, or null if there is none. Sends nothing while their consent is missing. */
   async sendUserId(): Promise<void> {
     if (!this.mode) return;
     const reading = ++this.userReadings;
@@ -125,7 +125,10 @@ export class Pipeline {
     this.quiet = undefined;
   }
 
-  /** Converts a shop event and sends it. `path` is the path of the URL at which it happened. */
+  /**
+   * Converts a shop event to analytics events, and sends these to the tag manager or to the phone app's own analytics.
+   * `path` is the path of the URL at which the shop event happened.
+   */
   push(event: EventName, payload: DataLayerPayload, path: string, isLogged: boolean): void {
     // The back end may have ended the login without a `logout` event. In that case, removes the shopper's id here.
     if (this.userId && !this.session.getUserLoginData()) this.forgetUser();
@@ -267,8 +270,8 @@ export class Pipeline {
   }
 
   /**
-   * Sends an entry to analytics. For the tag manager, resets all optional fields first, because it would otherwise
-   * reuse their values from the previous entry.
+   * Sends an entry to analytics. For the tag manager, first resets fields that the previous entry may have set, because
+   * the tag manager would otherwise reuse their values.
    */
   private async resetFieldsAndSend(entry: Record<string, unknown>): Promise<void> {
     try {

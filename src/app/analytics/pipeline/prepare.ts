@@ -103,7 +103,7 @@ function toEventProduct(event: EventName, product: ReportedProduct): EventProduc
   const { branch, family, isCaseMode, singleLine, weight } = product;
   const change = singleLine && (Math.abs(singleLine.quantity - (singleLine.oldQuantity ?? 0)) || singleLine.quantity);
   const held = (OF_ONE_LINE.includes(event) ? change : singleLine?.quantity) || 1;
-  // A weighed product is reported as one piece, with the price of its whole weight. A case has its own price.
+  // A weighed product is reported as one piece, at the price of its whole quantity. A case has its own price.
   const isWeighed = !!product.isWeighable && !isCaseMode;
   const amount = isWeighed ? held : 1;
   const price = isWeighed
@@ -114,8 +114,8 @@ function toEventProduct(event: EventName, product: ReportedProduct): EventProduc
     : [branch?.regularPrice, branch?.salePrice];
   const saved = regular && sale !== undefined && sale !== null && sale >= 0 ? regular - sale : undefined;
   const discount = saved === undefined ? undefined : saved * amount;
-  // `price` is per unit of weight, such as a kilogram. If the cart counts pieces, it has to be multiplied by the weight
-  // of one piece.
+  // `price` and `discount` are calculated from the price per unit of weight, such as a kilogram. If the cart counts
+  // pieces, they have to be multiplied by the weight of one piece.
   const isByUnit = isWeighed && isUnitsWeighable(product) && (singleLine?.soldBy ?? product.soldBy) !== 'Weight';
   const perCartUnit = (sum?: number) => toRoundedNumber(sum && isByUnit ? sum * weight! : sum, 2);
   const category = family?.categoriesPaths?.[0]?.[0] ?? product.categories?.[0];

@@ -7,7 +7,7 @@ export interface AnalyticsEvent {
   [field: string]: unknown;
 }
 
-/** A product in an analytics event. The event's value is calculated from its price, discount and quantity. */
+/** A product in an analytics event. `PreparedEvent.values` is calculated from its price, discount and quantity. */
 export interface Item {
   price: number;
   discount?: number;
@@ -23,7 +23,7 @@ export interface EventProduct {
   currentProductPosition?: number;
   coupon?: string;
   affiliation?: string;
-  /** The list from which the shopper has added the product to the cart. */
+  /** The name of a list that contains the product, if the back end supplies it. */
   addedFrom?: string;
   isWeighable: boolean;
   unitResolution?: number;
@@ -35,7 +35,7 @@ export interface EventProduct {
   currentDiscountPrecent?: number;
   currentDiscountPerCartQuantity?: number;
   quantity?: number;
-  /** By how much the product's quantity in the cart has just changed. */
+  /** By how much the product's quantity in the cart has just changed. For a weighed product, this is 1. */
   cartQuantity?: number;
 }
 
@@ -92,7 +92,7 @@ export interface PreparedEvent {
   values?: { itemValue?: number; cartItemValue?: number; checkoutValue?: number };
 }
 
-/** Data about the shopper, the branch and the currency that is added to every event. */
+/** Data about the shopper, the branch and the currency. `enrichEvents` adds it to the analytics events. */
 export interface Enrichment {
   userEmail?: string;
   userId?: string;
@@ -106,8 +106,8 @@ export interface Enrichment {
 }
 
 /**
- * The result of building an event. It is undefined if necessary data is missing, and `skip` if the format has no such
- * event.
+ * The result of building an event. Undefined means that the event can't be built, for example because data is missing.
+ * `skip` means that this format intentionally leaves the event out.
  */
 export type Built = AnalyticsEvent | AnalyticsEvent[] | { skip: true } | undefined;
 

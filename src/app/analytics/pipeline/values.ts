@@ -1,6 +1,6 @@
 const LONGEST = 100;
 
-/** Converts a value to a text of 100 characters at most. Returns undefined if it is empty, so that it isn't sent. */
+/** Converts a value to a text of 100 characters at most. Returns undefined if it is empty. */
 export function toShortText(value: unknown): string | undefined {
   return value === undefined || value === null || value === '' ? undefined : String(value).slice(0, LONGEST);
 }

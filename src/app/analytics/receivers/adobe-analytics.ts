@@ -18,9 +18,7 @@ interface DigitalData {
 }
 
 declare global {
-  /**
-   * The data that an external analytics tool reads from the page. Undefined unless the retailer's own tags create it.
-   */
+  /** The data that an external analytics tool reads from the page. Another script on the page has to create it. */
   var digitalData: DigitalData | undefined;
 }
 
@@ -47,7 +45,7 @@ const PHONES = /android.+mobile|iphone|ipod|blackberry|bb\d|opera m(ob|in)i|iemo
 /** How long to wait after a transition, until the URL and the title are those of the new screen. */
 const SETTLED_MS = 500;
 
-/** Writes a description of each screen into `digitalData`, for the retailer's own tags. */
+/** Writes a description of each screen into `digitalData`, where an external analytics tool reads it. */
 @Injectable({ providedIn: 'root' })
 export class AdobeAnalytics {
   private readonly config = inject(Config);
@@ -59,7 +57,7 @@ export class AdobeAnalytics {
   private readonly user = inject(User);
 
   init(): void {
-    // If the first screen opened before the retailer's settings were loaded, describes it here.
+    // The listener below is called for later screens, but not for one that is already open.
     const describeWhenSettled = () => setTimeout(() => void this.newPageEvent(), SETTLED_MS);
     if (this.globals.current.name) describeWhenSettled();
     this.transitions.onSuccess({}, transition => void (transition.dynamic() || describeWhenSettled()));

@@ -19,7 +19,7 @@ interface Widget {
 type Call = () => void;
 
 declare global {
-  /** The provider's widget. Until its script has loaded, this is a function that queues the calls. */
+  /** The personalisation widget. Until its script has loaded, this is a function that queues the calls. */
   var predictlApi: (((call: Call) => void) & { or?: Call[] } & Partial<Widget>) | undefined;
 }
 
@@ -42,7 +42,7 @@ export class QvAIAnalyticService {
   private readonly locals = injectAnalyticsLocals();
 
   async init(): Promise<void> {
-    // Without a URL for the widget's script, there is nothing to load.
+    // `qv.personalisation` is the URL of the personalisation widget's script. Shops without this widget have none.
     if (!qv.personalisation) return;
     const { languageId } = this.locals();
     const url = '/v2/retailers/:rid/analytic-services/getSelectedAnalyticServiceProviderData';

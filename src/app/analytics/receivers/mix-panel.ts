@@ -42,7 +42,7 @@ export class QvMixPanel {
   private readonly zone = inject(NgZone);
   private library?: Library;
 
-  /** Starts reporting. Does nothing if the retailer has no Mixpanel project, or without the shopper's consent. */
+  /** Starts reporting. Does nothing if the retailer has no Mixpanel project, or if the shopper's consent is missing. */
   async init(): Promise<void> {
     const { mixPanelProjectToken: token } = this.config.retailer?.settings ?? {};
     if (this.library || !token || !this.consent.mayRecord()) return;
@@ -131,7 +131,7 @@ export class QvMixPanel {
   }
 }
 
-/** Removes secrets, such as login tokens, from all URLs among the values. */
+/** Removes secrets, such as login tokens, from the URLs among the values. */
 const removeSecrets = (properties: Properties): Properties =>
   Object.fromEntries(Object.entries(properties).map(([name, value]) => [name, removeSecretsFromValue(value)]));
 

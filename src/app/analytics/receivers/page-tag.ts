@@ -39,7 +39,7 @@ const LONGEST = 150;
 
 /**
  * Reports screens, changes of the cart, orders and script errors to the page's older analytics tag. The app doesn't use
- * this service. A page that needs it fills the hook `GET_PAGE_TAG_LOCALS` and calls `init`.
+ * this service. To use it, provide `GET_PAGE_TAG_LOCALS` with `provideHook`, and call `init`.
  */
 @Injectable({ providedIn: 'root' })
 export class QvAnalytics {
@@ -78,7 +78,8 @@ export class QvAnalytics {
       }
       this.sendToTrackers('send', 'event', category, action, label);
     });
-    // Lines that are added before the first synchronisation may have been in the cart before, so they aren't reported.
+    // Changes before the first synchronisation aren't reported, because they may only restore products that were
+    // already in the cart.
     void events.next('cart.update.complete').then(() => {
       events.on('cart.lines.add', ({ lines }) => this.reportChange(lines, 'add', 'Add To Cart'));
       events.on('cart.lines.remove', ({ lines }) => this.reportChange(lines, 'remove', 'Remove From Cart'));

@@ -29,7 +29,7 @@ export class AddressFields {
   protected readonly nameOf = ({ name }: Option) => name;
   /** The fields that the shopper has left at least once. Their problems are shown. */
   private readonly seen = new Set<FieldKey>();
-  /** Resolves the lookup that `fillInTapped` has added, so that `waitForLookups()` stops waiting for it. */
+  /** Call this when the form has processed a tapped suggestion. Until then, saving the address waits. */
   private report?: () => void;
 
   constructor() {

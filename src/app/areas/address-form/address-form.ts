@@ -21,7 +21,10 @@ import type { FormAddress } from './types';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** Emitted when an address form has found the typed city. The street field then reloads its suggestions. */
+    /**
+     * Emitted when an address form has found the typed city in the back end's list. The street field then reloads its
+     * suggestions.
+     */
     'checkout.city.change': void;
   }
 }
@@ -59,9 +62,9 @@ export class AddressForm {
   /** Undefined until the retailer's settings for addresses are loaded. */
   rules?: AddressRules;
   isAccount = false;
-  /** Whether the shopper must enter a street and house number, or an address line. */
+  /** Whether the app's standard form requires a street and house number, or an address line. */
   streetIsRequire = false;
-  /** Whether to enable the fields that the shopper can't edit before they have looked up an address by its zip code. */
+  /** Whether to enable the fields that are disabled until the shopper has looked up an address by its zip code. */
   hasAddressDetails = false;
   /** Whether to show the problems of all fields, even of those that the shopper hasn't left yet. */
   showErrors = false;
@@ -72,7 +75,10 @@ export class AddressForm {
    * The street when `matchCityToList` last found a city. If the street hasn't changed since, it belongs to that city.
    */
   private streetOfTown?: string;
-  /** Whether the street has ever been filled in. If it is empty now, the address line may still contain it. */
+  /**
+   * Whether this address has ever had a street. If the shopper clears the street field, the address line (`text1`) may
+   * still contain that street.
+   */
   private hadStreet = false;
   /** The address before the shopper changed it, but with the current names from the back end's lists. */
   private begun: FormAddress = {};
@@ -82,8 +88,8 @@ export class AddressForm {
   }
 
   /**
-   * Starts to edit `address`. The form writes into this object. `stored` is the address in the shopper's account, and
-   * `begun` is the address before any changes, if `address` already contains some.
+   * Starts to edit `address`. The form writes into this object. `stored` is the address in the shopper's account. If
+   * the shopper has changed `address` already, `begun` is the address without these changes.
    */
   async load(
     address: FormAddress,
@@ -231,7 +237,7 @@ export class AddressForm {
     const { text1 } = this.address;
     const isDue = this.isAccount ? !this.place.hasPlace : this.rules?.needsHouseNumber;
     if (this.isHouseNumberAsked || !isDue || !text1 || hasHouseNumber(text1)) return undefined;
-    // Without an address line, the form has a separate field for the house number.
+    // The shopper adds the number to the address line, so the form must have one.
     if (!this.fields.includes('address')) return undefined;
     this.isHouseNumberAsked = true;
     return this.design.confirm({
@@ -377,15 +383,14 @@ export class AddressForm {
   }
 
   /**
-   * Updates the parts of the address that this form doesn't show, such as the zip code. They are restored if the house
-   * is the one in the shopper's account, and otherwise cleared.
+   * Updates the parts of the address that this form doesn't show, such as the zip code. If the house is the one in the
+   * shopper's account, copies them from there. Otherwise, removes the account's values.
    */
   private updateHiddenParts(): void {
     const { address, isStoredHouse, place, rules } = this;
     const { houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;
-    // If the form has fields for street and house number, the address line must match them, even if the street is
-    // empty.
+    // If the form has fields for street and house number, the address line has to match them.
     this.hadStreet ||= !!street?.trim();
     if (!isByMap && address.text1 && (street?.trim() || (this.hadStreet && !rules?.isZipCodeLookup))) {
       const number = String(houseNumber ?? '');
@@ -403,8 +408,8 @@ export class AddressForm {
   }
 
   /**
-   * Lets the shopper choose from the addresses of the typed zip code. If there are none, enables the fields, so that
-   * the shopper can type the address.
+   * Lets the shopper choose from the addresses of the typed zip code. Enables the other fields when they have chosen
+   * one, or if there are none.
    */
   async openAutocompleteAddress(targetEvent: Event): Promise<void> {
     const addresses = this.service.getAddressByZipCode(this.address.zipCode!.trim());
@@ -424,7 +429,7 @@ export class AddressForm {
     this.hasAddressDetails = true;
   }
 
-  /** If the shopper taps a disabled field, shows an alert with the reason why they can't edit it. */
+  /** In a form with a zip code lookup, a tap on a disabled field shows an alert that says why it can't be edited. */
   checkForAutocompleteAddress({ target }: Event): void {
     const field = (target as Element).closest('.field');
     if (!this.rules?.isZipCodeLookup || !field?.querySelector('input:disabled, select:disabled')) return;

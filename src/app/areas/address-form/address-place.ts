@@ -15,7 +15,7 @@ export type KnownField = 'city' | 'text1' | 'zipCode';
 type LocationField = KnownField | 'country';
 
 const LOCATION: readonly LocationField[] = ['city', 'text1', 'zipCode'];
-/** The longest time to wait for the maps service, in milliseconds. */
+/** The longest time that `waitForLookups()` waits, in milliseconds. */
 const PATIENCE = 8000;
 const NOWHERE = { externalPlaceId: null, lat: null, lng: null, isSuggestedAddress: false };
 /** Clears the fields for street and house number, because the address line contains both. */
@@ -43,7 +43,7 @@ export class AddressPlace {
   readonly suggested: Record<KnownField, AddressSuggestion[]> = { city: [], text1: [], zipCode: [] };
   /** Fields with a value that the maps service doesn't know. */
   readonly formErrorCtrl: Record<KnownField, boolean> = { city: false, text1: false, zipCode: false };
-  /** The fields that are disabled because a pin on the map has filled them in. */
+  /** Which fields are disabled while the address comes from a pin on the map. */
   droppinDisableFields = { ...PINNED };
   isDropPinAddress = false;
   /** Whether the address of the pin lacks the street or the house number. */
@@ -171,8 +171,8 @@ export class AddressPlace {
   }
 
   /**
-   * Handles changed fields as if the shopper had left them. A field may have changed without a blur event if the
-   * browser has filled it in, or if it still has the focus.
+   * Clears the coordinates if a field has changed without a blur event, because the browser has filled it in, or
+   * because it still has the focus.
    */
   clearOutdatedLocation(): void {
     const { isRetailersForm, isAddressFilteringZipCodeMode } = this.rules;
@@ -278,8 +278,8 @@ export class AddressPlace {
   }
 
   /**
-   * Called when the shopper has left a field. If its value has changed, clears the coordinates, unless the address is
-   * now the same as in the shopper's account. Returns whether the value has changed.
+   * Clears the coordinates if the field's value has changed, because they belong to the old address. Returns whether
+   * the value has changed.
    */
   private clearLocationIfChanged(field: LocationField): boolean {
     const { address, backupAddress: before, rules } = this;
@@ -296,8 +296,8 @@ export class AddressPlace {
   }
 
   /**
-   * Clears the stored zip code if the city has changed, and restores it with the stored city. Does nothing if the
-   * shopper enters the zip code before the city.
+   * If the shopper enters another city than in their account, removes the account's zip code from the form. If they
+   * return to the account's city, fills it in again. Does nothing in forms that begin with the zip code.
    */
   private updateZipCodeForCity(): void {
     const { address, rules, storedAddress: stored } = this;
