@@ -2,9 +2,7 @@ import { Component, input } from '@angular/core';
 import { QvDialog } from '../frame/dialogs/qv-dialog/qv-dialog';
 import { RetailerPicture } from './retailer-picture';
 
-/**
- * A dialog for logging in, registering or verifying an account: the retailer's picture above a form with one column.
- */
+/** The layout of the dialogs for logging in, registering and verifying an account: the retailer's picture on top. */
 @Component({
   selector: 'qv-account-dialog',
   imports: [QvDialog, RetailerPicture],
@@ -29,7 +27,7 @@ import { RetailerPicture } from './retailer-picture';
 })
 export class AccountDialog {
   readonly heading = input<string>();
-  /** Passed on to `QvDialog`, like `close` and `back`. */
+  /** Whether the heading is only for screen readers. */
   readonly isHeadingUnseen = input(false);
   /** URL of a picture that replaces the retailer's picture and logo. */
   readonly picture = input<string>();

@@ -17,7 +17,7 @@ import { Session } from './session';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
 
-/** The screen that opens after a login. Without a `state`, it is the screen behind the dialog. */
+/** The screen that opens after a login. Without a `state`, it is usually the screen behind the dialog. */
 export interface LeadsTo {
   state?: string;
   params?: RawParams;
@@ -50,12 +50,9 @@ export class AfterLogin {
   private readonly user = inject(User);
   private readonly verification = inject(UserVerificationDialog);
 
-  /**
-   * Returns the screen that the login dialog's parameters name. Call this while the dialog is open, because closing it
-   * removes the parameters from the URL.
-   */
+  /** Returns the screen that should open after the login, according to the URL parameters of the login dialog. */
   getNextScreen({ loginDialogRetState: state, loginDialogRetStateParams: params }: LoginParams): LeadsTo {
-    // A link may name a screen that doesn't exist. Without a name, the router would return its root state.
+    // A link may name a screen that doesn't exist.
     return { state: (state && this.state.get(state)?.name) || undefined, params: tryParseJson<RawParams>(params, {}) };
   }
 
@@ -78,8 +75,8 @@ export class AfterLogin {
   }
 
   private async closeOnceCartSettled(): Promise<void> {
-    // If the shopper's account already has a cart, a dialog above the login dialog asks whether to merge it with the
-    // current one. Waits until the shopper has answered.
+    // A dialog above the login dialog may ask whether to merge this cart with another one in the shopper's account.
+    // Waits until the shopper has answered.
     await waitUntilSyncedOrLate(this.cart, this.events, CART_MS);
     while (this.design.activeDialog && !this.urlDialogs.isUrlDialogOnTop) await this.events.next('mDesign.closed');
     await this.urlDialogs.backClose();
@@ -102,7 +99,7 @@ export class AfterLogin {
     await this.closeLoginDialog();
     if (!this.session.isReloading) {
       const settings = await quietly(this.user.getUserSettings());
-      // If the account can't be loaded, it is unknown whether the phone number is verified, so this doesn't ask for it.
+      // `settings` is undefined if the shopper is no longer logged in.
       if (settings && !this.session.isReloading && !this.user.isVerified()) await quietly(this.verification.show());
       const { pageToJoin } = this.club;
       if (pageToJoin) leadsTo = { state: pageToJoin, params: { showRegistrationForm: true } };
@@ -111,12 +108,12 @@ export class AfterLogin {
   }
 
   /**
-   * Opens the screen. Without a `state`, does nothing if `Destination` is about to open a screen that the shopper
-   * wanted to see before the login. If the app is about to reload, stores the screen for the next start, and never
-   * settles.
+   * Opens the screen `state`, or by default stays on the current one. If the app is about to reload, the screen opens
+   * after the reload, and the returned promise never settles.
    */
   async openNextScreen({ state, params = {} }: LeadsTo): Promise<void> {
     const { destination } = this;
+    // Whether `Destination` opens a screen that the shopper wanted to see before the login.
     const isLed = !state && !!destination.wantedScreen;
     if (this.session.isReloading) {
       onDevice.removeItem(STATE_ON_HOLD_KEY);
@@ -126,7 +123,6 @@ export class AfterLogin {
     if (isLed) return;
     // Waits until other dialogs are closed, such as the one about the terms, because they would block the next screen.
     await this.design.waitUntilNoneBlocks();
-    // If the screen refuses to open, it shows the reason itself.
     await quietly(this.state.go(state ?? '.', { ...params, ...NO_DIALOG }));
   }
 }

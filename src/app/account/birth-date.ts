@@ -1,14 +1,14 @@
 import { formatMoment } from '../frame/filters/dates';
 
 /**
- * Birth dates are stored as local midnight, which is between 13 hours before midnight in UTC (Auckland in summer) and
- * 10 hours after it (Honolulu). So 13 hours later, the date in UTC is the birth date in all these time zones.
+ * A stored birth date is the midnight at which that day began in some time zone. In Auckland, that is up to 13 hours
+ * earlier than in UTC, and in Honolulu 10 hours later. With 13 hours added, both are on the right day in UTC.
  */
 const EARLIEST_MS = 13 * 3600_000;
 
 /**
- * Returns a stored birth date as the value of a date field. It is stored as the midnight at which that day began,
- * either in UTC or in the time zone where it was entered.
+ * Returns a stored birth date as the value of a date field. The stored moment is midnight, either in UTC or in the time
+ * zone where the date was entered.
  */
 export const toDateFieldValue = (moment?: string | null): string =>
   moment ? formatMoment(new Date(moment).getTime() + EARLIEST_MS, 'field') : '';

@@ -20,7 +20,7 @@ export class ChangeSettings {
     const { id } = settings;
     await this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data });
     // Applies the changes now, because the account may fail to reload, and the next save would then send the old
-    // values. Skips this if another shopper has logged in.
+    // values. Skips this if the shopper is no longer logged in.
     if (settings.id === id) Object.assign(settings, changes);
     void this.design.alert('Settings was successfully changed!');
     await this.user.refresh();

@@ -13,7 +13,7 @@ interface Draft {
   form: string;
 }
 
-/** Drafts by the name of their form. The keys of shoppers' drafts also contain the shopper's id. */
+/** Drafts by the name of their form. In "ownDrafts", the keys also contain the shopper's id. */
 type Drafts = Record<string, Draft | undefined>;
 
 const readDrafts = (key: 'drafts' | 'ownDrafts') => tryParseJson<Drafts>(inTab.getItem(key), {});

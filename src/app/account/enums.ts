@@ -53,10 +53,10 @@ export const USER_ERRORS = { NOT_LOGGED_IN: 'not logged in', NOT_KNOWN: 'record 
 /** Storage key for the details that a shopper has entered for the next order. A logout removes them. */
 export const NEW_ADDRESS_KEY = 'newAddress';
 
-/** Storage key for the highest age that the shopper has confirmed. Removed when the login ends. */
+/** Storage key for the highest age that the shopper has confirmed. A logout removes it. */
 export const CONFIRMED_AGE_KEY = 'ageRestriction';
 
-/** Storage key for whether the shopper has just registered on this device, and so has just agreed to the terms. */
+/** Storage key for whether the current login began with a registration, when the shopper agreed to the terms. */
 export const JUST_REGISTERED_KEY = 'isFirstUserLogin';
 
 /** Storage key for the phone number or e-mail address to which the login dialog has sent a code. */

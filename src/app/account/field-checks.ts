@@ -85,16 +85,16 @@ export const isMobilePhone: Check = allOf(
   rule(value => isPhone(value, 10, 12), 'Invalid Mobile phone'),
 );
 
-/** Accepts any number of digits. Used for the phone number in the registration form. */
+/** Accepts any number of digits, with or without separators. */
 export const isPhoneNumber: Check = rule(value => isPhone(value, 1, Infinity), 'Enter valid Phone number');
 
 /** Accepts eight to fifteen digits, with or without separators. */
 export const isAnyPhone: Check = rule(value => isPhone(value, 8), 'Please enter a correct phone number');
 
-/** Accepts phone numbers to which a code can be sent. */
+/** Accepts ten to fifteen digits. For phone numbers to which a code is sent. */
 export const isPhoneForCode: Check = rule(value => isPhone(value, 10), 'Enter valid phone number');
 
-/** Whether a name is filled in and has no emojis, which the back end can't store. */
+/** Whether a name is filled in and has no emojis or other characters that take two UTF-16 units. */
 function isStorableName(name: string): boolean {
   return !!name && !/[\ud800-\udfff]/.test(name);
 }

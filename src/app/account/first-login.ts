@@ -11,15 +11,17 @@ export class FirstLogin {
   private readonly session = inject(Session);
 
   /**
-   * E-mail address of an attempt that may have worked. The account or password may exist already: perhaps only the
-   * response was lost, or only the login failed.
+   * E-mail address of the last attempt that has failed halfway. The account or password may exist already, because
+   * perhaps only the response was lost, or only the login failed.
    */
   private halfwayEmail?: string;
 
   /**
-   * Calls `make`, which creates the account or sets the password, and then logs in. If one of them fails, shows the
-   * failure and rejects. If `make` is refused, but an earlier attempt may have worked, logs in all the same and returns
-   * undefined.
+   * Calls `make`, which creates an account or sets a password, and then logs in with that password. If a step fails,
+   * shows the failure and rejects.
+   *
+   * After an attempt that has failed halfway, `make` may be refused only because it has already worked. So this method
+   * then tries to log in all the same, and returns undefined.
    */
   async runAndLogIn<T>(
     make: () => Promise<T>,
@@ -32,7 +34,7 @@ export class FirstLogin {
       answer = await make();
     } catch (failure) {
       if (isOutage(failure)) this.halfwayEmail = email;
-      // `make` may have been refused because an earlier attempt has worked. If so, the password is valid.
+      // Whether an earlier call of `make` may have worked. If so, the login below is tried in spite of the refusal.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
       if (!mayBeMade) this.showAndThrow(failure);
       refusal = failure;
@@ -42,8 +44,8 @@ export class FirstLogin {
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
       if (!isUntold) throw failure;
-      // Shows why `make` was refused. If the login got no response, shows that outage instead, because it is still
-      // unknown whether the earlier attempt has worked.
+      // If the back end has refused the login, too, shows why it has refused `make`. If it couldn't check the login
+      // because of an outage, shows the outage.
       this.showAndThrow(isOutage(failure) ? failure : refusal);
     });
     this.halfwayEmail = undefined;

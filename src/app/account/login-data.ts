@@ -1,7 +1,7 @@
 import { ORGANIZATION_TYPES } from './enums';
 import type { NewLoginData, UserLoginData } from './types';
 
-/** Matches a complete e-mail address. Anything else with which shoppers log in counts as a phone number. */
+/** Matches a complete e-mail address. In a login with a one-time code, anything else counts as a phone number. */
 export const EMAIL =
   /^([^<>()[\]\\.,;:@"\s]+(\.[^<>()[\]\\.,;:@"\s]+)*|".+")@(\[\d{1,3}(\.\d{1,3}){3}\]|([a-z\d-]+\.)+[a-z]{2,})$/i;
 

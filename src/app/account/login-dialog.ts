@@ -32,7 +32,10 @@ export class LoginDialog {
   /** Whether the retailer's login page has loaded. Also true after the alert that it hasn't loaded in time. */
   iframeIsReady = false;
 
-  /** Set while the retailer's login page is open, and after a login until the next screen has opened. */
+  /**
+   * Set while the retailer's login page is open. Usually also set after a login in the app's dialog, until the next
+   * screen has opened.
+   */
   leadingOn?: Promise<void>;
 
   /** Whether the URL opens the login dialog. Also true while the dialog isn't visible yet. */
@@ -41,8 +44,10 @@ export class LoginDialog {
   }
 
   /**
-   * Asks the shopper to log in or register. Settles when the app's dialog has closed, with or without a login. If the
-   * retailer has its own login page, wait for `leadingOn` as well.
+   * Opens the login dialog. Settles when the dialog has closed, with or without a login.
+   *
+   * If the retailer has its own login page, opens that page instead, and doesn't wait until it has closed. To wait for
+   * it, await `leadingOn` after this call.
    */
   async goToLoginDialog(options: LoginOptions = {}): Promise<unknown> {
     const { title, subTitle, retState, retStateParams, userConfirmationLogin } = options;

@@ -56,10 +56,7 @@ export class AccountCtrl implements OnInit {
   private readonly detailsSection = viewChild.required<AccountSection>('detailsSection');
   private readonly addressSection = viewChild<AccountSection>('addressSection');
 
-  /**
-   * Whether the shopper's account couldn't be loaded. The forms are hidden then, because saving them empty would erase
-   * data.
-   */
+  /** Whether the shopper's account couldn't be loaded. If so, the screen shows no forms, but offers to try again. */
   protected hasFailed = false;
   protected isSaving = false;
   private cashbackPoints = 0;
@@ -82,7 +79,7 @@ export class AccountCtrl implements OnInit {
     return (Number(this.userData().points) || 0) + this.cashbackPoints;
   }
 
-  /** Saves the personal details. Also saves the address, unless the retailer has set up its own address form. */
+  /** Saves the personal details. Also saves a changed address, unless the retailer has set up its own address form. */
   protected async saveDetails(): Promise<void> {
     const setting = await quietly(this.addresses.isEnabledAddressSetting());
     if (setting) await this.saveMembershipInfo(!setting.isEnabled);

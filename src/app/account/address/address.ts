@@ -28,7 +28,7 @@ import { User } from '../user';
  *
  *     <account-address #address [addressDetails]="..." (pinned)="open()" (save)="saveMembershipInfo()" />
  *
- * `User.settings` changes only when the address is saved.
+ * The form edits a copy of the address in `User.settings`.
  */
 @Component({
   selector: 'account-address',
@@ -51,7 +51,7 @@ export class AccountAddress implements OnInit {
   readonly isBusy = input(false);
   /** The address that the shopper has marked on the phone app's map, as JSON. */
   readonly addressDetails = input<string | null>();
-  /** Emitted when the address from the map has been filled in, so that the caller can open this section. */
+  /** Emitted when the address from the map has been filled in. The caller then opens the section with this form. */
   readonly pinned = output();
   /** Emitted when the shopper submits an address that the caller has to save. */
   readonly save = output();
@@ -74,7 +74,7 @@ export class AccountAddress implements OnInit {
     });
   }
 
-  /** Fills in the form from the shopper's account. Call this again when the personal details have been saved. */
+  /** Fills in the form from the shopper's account. Call this again when the address has been saved. */
   readonly load = task(async () => {
     const { addresses } = await this.user.getUserSettings();
     this.loaded = JSON.stringify({ ...addresses?.[0] });
@@ -104,10 +104,6 @@ export class AccountAddress implements OnInit {
     return address;
   }
 
-  /**
-   * Whether the shopper has changed the address. An unchanged address must not be sent: if its city is no longer
-   * offered, the form doesn't contain it, and the stored city would be lost.
-   */
   get isChanged(): boolean {
     return this.form.isChanged;
   }
@@ -134,8 +130,8 @@ export class AccountAddress implements OnInit {
   }
 
   /**
-   * Returns whether the maps service knows the address. If the house number is missing, asks the shopper for it once,
-   * and returns false. Only addresses from the retailer's own form are checked like this.
+   * Returns false if the maps service doesn't know the address. Also returns false if the house number is missing and
+   * the shopper was asked to add it. The form asks for it only once.
    */
   private async checkWithMapsService(): Promise<boolean> {
     const unknown = await this.form.verifyWithMapsOrAlert();

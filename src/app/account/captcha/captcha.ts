@@ -57,7 +57,7 @@ export class Captcha implements OnInit {
   protected readonly key = `qvcap_${++count}`;
   protected token = '';
   protected hasExpired = false;
-  /** Whether the form was submitted without a solved captcha. */
+  /** Whether the captcha was unsolved when the form was last submitted. */
   private captchaIsInvalid = false;
   private readonly holder = viewChild<ElementRef<HTMLElement>>('holder');
 

@@ -37,9 +37,9 @@ const FAILURES_ALLOWED = 3;
 @Injectable({ providedIn: 'root' })
 export class QvCaptcha {
   private readonly events = inject(Events);
-  /** The tokens of solved captchas by widget id, in the order in which they were solved. */
+  /** The tokens of solved captchas by `captchaId`, in the order in which they were solved. */
   private readonly tokens = new Map<string, string>();
-  /** For each visible captcha, a function that resets it so that the shopper has to solve it again. */
+  /** For each visible captcha, a function that resets it if it is solved. The shopper then has to solve it again. */
   readonly renewals = new Set<() => void>();
   private submitAttempts = 0;
   private script?: Promise<CaptchaScript>;

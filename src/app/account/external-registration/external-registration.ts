@@ -41,10 +41,11 @@ export class ExternalRegistrationIFrameCtrl {
     else if (data.isAbortedByUser) this.dialog.cancel();
   }
 
-  /** Also logs the shopper in to the app, by reloading it with the login in its URL. */
+  /** Reloads the app with the login in its URL. The app then logs the shopper in. */
   private reloadWithLogin({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
-    // `reloadAt` replaces the current entry of the browser's history, so that no entry contains the token.
+    // `reloadAt` adds no entry to the browser's history, and the next start removes the token from the URL. So the
+    // token doesn't stay in the history.
     const login = { loginOrRegister: '1', id: String(foreignId), token };
     this.reload.reloadAt(withParams(this.destination.urlAfterReload, login));
   }

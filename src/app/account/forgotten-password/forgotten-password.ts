@@ -47,7 +47,7 @@ export class ForgottenPasswordCtrl {
   protected resetCode = '';
   protected email = '';
   protected readonly chosen = { password: '', confirmPassword: '' };
-  /** Whether to show the form for the new password, because a code was sent or is in the URL. */
+  /** Whether to show the form for the new password, because the shopper has requested a code or opened its link. */
   protected isSendEmail = false;
   protected isCodeAsked = true;
 

@@ -26,11 +26,11 @@ export type Incomplete =
   | { type: typeof USER_TYPE_FOR_COMPLETION_FORM.SITE_USER_BUT_NOT_LOYALTY_MEMBER; settings: UserSettings }
   | { type: typeof LOYALTY_MEMBER_BUT_NOT_SITE_MEMBER; loyaltyData: LoyaltyData };
 
-/** Describes the form that asks for the missing details. */
+/** The form that asks a shopper for the details that the shop or its loyalty club still needs. */
 export interface Completion {
   userType: UserTypeForCompletionForm;
   fields: ShownField[];
-  /** The `model` of each field that the shopper can't change, because its value is already confirmed. */
+  /** The `model` of each field that the shopper can't change, because its value is already known. */
   locked: string[];
   user: NewUser;
 }

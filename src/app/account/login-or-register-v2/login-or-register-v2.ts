@@ -94,8 +94,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   /**
-   * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because they are
-   * filled in again after the next verification.
+   * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because
+   * `prepareCompletionForm` fills them in.
    */
   private get draftValues(): NewUser {
     const told = this.completion?.locked.map(model => [model, undefined]) ?? [];
@@ -118,7 +118,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
 
   /**
    * Returns to the dialog's previous view, or closes the dialog. If the shopper is already logged in and only details
-   * are missing, asks for confirmation first.
+   * are missing, asks whether they want to log out.
    */
   protected readonly back = (): void => {
     if (this.views.current === ENTER_COMPLETION_FORM && this.session.getUserLoginData()) {
@@ -157,7 +157,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (settings.isNeedJoinClub) this.askMissingDetails({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.announceAndLeave();
       } catch {
-        // Counts as a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
+        // If the shopper is logged in all the same, a later step has failed, so doesn't report a failed login.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
         this.captcha.formSubmitFailed({});
       }
@@ -207,7 +207,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     });
   }
 
-  /** Shows the form for the missing details again, if the page was reloaded while the form was open. */
+  /** If the club still needs details of the shopper, shows the form for them again, for example after a reload. */
   private async reopenMissingDetails(): Promise<void> {
     const settings = await this.shopper.getUserSettings().catch((): UserSettings => ({}));
     if (settings.isNeedJoinClub && !this.whileSending.isRunning && !this.completion) {
@@ -216,8 +216,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   /**
-   * Sends the missing details to the loyalty club. Sends the password only if the club's form asks for one. Otherwise,
-   * it is the one with which the shopper has logged in.
+   * Sends the missing details to the loyalty club. `user` may still contain the password with which the shopper has
+   * logged in. A password is sent only if the club's form has a field for it.
    */
   private async joinClub(fields: ShownField[]): Promise<void> {
     const { password, confirmPassword, email, ...user } = this.user;

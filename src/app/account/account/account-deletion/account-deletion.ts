@@ -13,7 +13,7 @@ import { AccountDeletionSrv } from './account-deletion-srv';
 
 type View = 'captcha' | 'authentication' | 'confirmation' | 'alreadyDeleted' | 'notification' | 'error';
 
-/** How many attempts are allowed. Refused codes and requests for a new code both count as attempts. */
+/** After this many refused codes and requests for a new code, the next one locks the dialog for a minute. */
 const TRIES_ALLOWED = 5;
 const LOCKED_MS = 60_000;
 
@@ -36,7 +36,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
 
   protected readonly CONFIRM_PATTERN = 'CONFIRM';
   protected view?: View;
-  /** Whether the last code was refused. */
+  /** Whether to show that the last code was refused. */
   protected isError = false;
   protected errorMessage = '';
   protected isInProgress = true;
@@ -88,7 +88,6 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
     return translate('account_deletion_authentication_description').replace('{userEmail}', () => this.userEmail);
   }
 
-  /** Whether the current step can be submitted. */
   protected get canSubmitStep(): boolean {
     if (this.isInProgress || this.isRequestsLimit || !this.form()?.valid) return false;
     if (this.view === 'authentication') return this.mfaCode.length === this.mfaCodeLength;

@@ -74,7 +74,8 @@ export class CustomerService implements OnInit {
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
     const own = retailer?.timeZoneOffset ?? built;
-    // The offset in the settings may have the wrong sign. This is so if the two offsets almost cancel out.
+    // `built` counts minutes west of UTC, but the offset in the settings may count them eastward. If so, the sum of
+    // both is 0, or up to 60 in summer time.
     return moment ? toShopTime(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 

@@ -33,8 +33,7 @@ export interface Profile {
 }
 
 /**
- * The form for the shopper's name, phones, password and preferences. `User.settings` changes only when the form is
- * saved.
+ * The form for the shopper's name, phones, password and preferences. It edits a copy of the data in `User.settings`.
  */
 @Component({
   selector: 'personal-details',
@@ -71,7 +70,7 @@ export class PersonalDetails implements OnInit {
   protected phones!: ProfilePhones;
   protected isSeniorCitizen = false;
   private known!: typeof this.userSettings;
-  /** The values with which the form was last filled in. Comparing them shows what the shopper has changed. */
+  /** The form's values when it was last filled in, to find out what the shopper has changed since. */
   private before!: Profile;
   private storedBirthDate: string | null = null;
   protected phoneValidationSubmitted = false;
@@ -152,7 +151,7 @@ export class PersonalDetails implements OnInit {
   }
 
   /**
-   * Returns only the values that the shopper has changed, because the others may be out of date. If a value is invalid,
+   * Returns only the fields that the shopper has changed, because the others may be out of date. If a value is invalid,
    * shows the problem and returns undefined.
    */
   async validateAndGetChanges(): Promise<Partial<Profile> | undefined> {
@@ -166,7 +165,8 @@ export class PersonalDetails implements OnInit {
     this.phoneValidationSubmitted = true;
     if (password !== confirmPassword) {
       await this.design.alert('The passwords must match');
-      // The form is inert while it is being saved, so this waits until it can get the focus.
+      // `isSaving` makes the form inert until this function has returned. Waits until then, because an inert field
+      // can't get the focus.
       setTimeout(() => document.getElementById('confirm-password-input')?.focus());
       return undefined;
     }
@@ -202,7 +202,7 @@ export class PersonalDetails implements OnInit {
     });
   }
 
-  /** Returns all values of the form in the format that the back end expects. */
+  /** Returns the form's values in the format that the back end expects. */
   private profile(): Profile {
     const { password, confirmPassword: _, dateOfBirth, ...rest } = this.userSettings;
     const isSameDay = dateOfBirth === toDateFieldValue(this.storedBirthDate);

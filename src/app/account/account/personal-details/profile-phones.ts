@@ -69,7 +69,7 @@ export class ProfilePhones {
     if (!this.rules) return phones;
     for (const phone of Object.values(phones)) {
       const { areaCode = '', customPhoneNumber, typeVal } = phone;
-      // Skips a number that isn't stored in parts if the shopper hasn't edited it.
+      // A number that was stored as a whole has no `customPhoneNumber`. Keeps it, unless the shopper has edited it.
       if (!customPhoneNumber && customPhoneNumber === this.backups[typeVal].customPhoneNumber) continue;
       phone.phoneNumber = customPhoneNumber ? areaCode + customPhoneNumber : '';
       phone.customValidated = !!customPhoneNumber;

@@ -20,7 +20,7 @@ import { User } from '../../user';
 import type { Incomplete, LoyaltyData } from '../completion';
 import { UnifiedAuth, Wording, ownText, getWording } from '../unified-auth';
 
-/** The back end's response to a code that it has refused. */
+/** The back end's response if it refuses a login with a code. */
 interface Refusal {
   error?: string;
   /** The e-mail addresses of all accounts with this phone number, or what the club knows about the shopper. */
@@ -150,8 +150,8 @@ export class UnifiedCode extends CodeLogin {
   }
 
   /**
-   * Handles a refused code. Some refusals only mean that the shopper is new here. Only a wrong code counts as a failed
-   * attempt.
+   * Shows the next step after a refused login. The code may have been right, for example if the shopper has no account
+   * yet. If the reason isn't known here, the code counts as wrong.
    */
   protected override showStepAfterRefusal(refusal: unknown): void {
     const { error, errObj, verifiedPhoneCredential } = getRefusal(refusal);

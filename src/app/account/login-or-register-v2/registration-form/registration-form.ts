@@ -10,7 +10,7 @@ import type { Consent } from '../consents';
 import type { ShownField } from '../registration-fields';
 import type { Wording } from '../unified-auth';
 
-/** The form for the details that the loyalty club needs: all of them, or only those that are missing. */
+/** The form for registering in the shop and its loyalty club, or for adding details that are still missing. */
 @Component({
   selector: 'qv-registration-form',
   imports: [Captcha, ConfirmPassword, FILTERS, FORM, PasswordEye, TypedAs],
