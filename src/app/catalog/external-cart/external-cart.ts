@@ -19,7 +19,7 @@ import type { ExternalCart, ExternalLine } from './external-cart-service';
 
 const MOMENT = 500;
 
-/** Dialog with products that a link from another website offers. The shopper adds them one by one, or all at once. */
+/** Dialog with the products that a link on another website names. The shopper adds them one by one, or all at once. */
 @Component({
   selector: 'qv-external-cart',
   imports: [FILTERS, PRODUCT_FILTERS, QvDialog, QvIcon, QvProductTile],
@@ -35,7 +35,7 @@ export class ExternalCartCtrl {
   protected readonly config = inject(Config);
   protected readonly context = inject(Products).productsEditContext();
   readonly externalCartLines = input.required<ExternalCart>();
-  /** The name of the other website. */
+  /** The name of the website that has linked to this dialog, if the link contains it. */
   readonly externalName = input<string>();
 
   constructor() {

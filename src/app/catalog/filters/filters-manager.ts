@@ -142,7 +142,7 @@ export class FiltersManager {
     }
   }
 
-  /** Replaces the selection and the sort order in the URL. */
+  /** Writes the selection into the URL, and also the sort order if `sorter` is given. */
   async setFiltersToUrl(
     filters: readonly SideFilter[],
     sorter?: Sorter,
@@ -166,7 +166,7 @@ export class FiltersManager {
     await this.state.go('.', params, { location: 'replace', custom: OWN });
   }
 
-  /** Whether `setFiltersToUrl` has caused this change of the URL. If so, the list already matches the URL. */
+  /** Whether `setFiltersToUrl` has caused this change of the URL. If so, the list needn't be reloaded. */
   isOwnUrlChange(transition: Transition): boolean {
     return transition.options().custom === OWN;
   }
@@ -203,9 +203,8 @@ export class FiltersManager {
   }
 
   /**
-   * Sets the values that the shopper can choose from. Deselects all other values, because they would leave the list
-   * empty without a visible reason. Only tags that filter the whole shop stay selected. If any value was deselected,
-   * calls `filter.changed` to reload the list, and returns true.
+   * Sets the values that the shopper can choose from. Deselects values that are no longer among them, except tags that
+   * filter the whole shop. If any value was deselected, calls `filter.changed` to reload the list, and returns true.
    */
   offer(filter: SideFilter, items: FilterItem[]): boolean {
     filter.items = items;

@@ -8,7 +8,7 @@ export interface FilterGroup {
   productTags: { productTagId: number; isDisabled?: boolean }[];
   /** Name, description and icon. Only groups that the retailer has made have them. */
   languages?: ByLanguage<{ displayName?: string; description?: string; iconResourceUrl?: string }>;
-  /** Whether the group is part of "All filters", the last part of the dialog, which contains every tag. */
+  /** Whether the group belongs to "All filters", the last section of the dialog. */
   isAll?: boolean;
   isFirstAll?: boolean;
 }
@@ -20,12 +20,12 @@ interface GroupsPage {
 
 const VISIBLE_GROUPS = 4;
 const GROUP_SIZE = 9;
-/** The size of the first group of "All filters" if groups of the retailer stand above it. */
+/** The size of the first group in the section "All filters" if groups of the retailer stand above it. */
 const FIRST_GROUP_SIZE = 7;
 
 /**
- * Loads the groups of tags that can filter the whole shop: first the groups that the retailer has made, then "All
- * filters", which contains every tag.
+ * Loads the tags that can filter the whole shop, in groups. First come the groups that the retailer has made. Below
+ * them, the section "All filters" lists all tags, also in groups.
  */
 @Injectable({ providedIn: 'root' })
 export class PermanentFiltersGroups {
@@ -47,7 +47,7 @@ export class PermanentFiltersGroups {
     ]);
     const firstSize = groups.total ? FIRST_GROUP_SIZE : GROUP_SIZE;
     const total = groups.total + (tags.total ? 1 + Math.ceil(Math.max(tags.total - firstSize, 0) / GROUP_SIZE) : 0);
-    /** Returns how many tags the first `count` groups of "All filters" contain. */
+    /** Returns how many tags the first `count` groups of the section "All filters" contain. */
     const countTagsBefore = (count: number) =>
       Math.min(Math.max(count * GROUP_SIZE - (GROUP_SIZE - firstSize), 0), tags.total);
 

@@ -7,11 +7,14 @@ export interface FilterItem {
   /** A word that replaces the number in the URL. */
   word?: string;
   names: Names;
-  /** If `names` has an object for each language, the name of the field that contains the text. */
+  /**
+   * Only needed if `names` contains an object for each language, and not a text. Says which field of that object is the
+   * text, such as "displayName".
+   */
   field?: string;
   /** For each language, an object with an `iconResourceUrl`. */
   icons?: Names;
-  /** The number of products with this value. */
+  /** How many products, specials or coupons have this value. */
   count?: number;
 }
 
@@ -26,19 +29,18 @@ export interface SideFilter {
   items: FilterItem[];
   /** Whether the values are shown in the order of `items`, and not sorted by name. */
   isInOrder?: boolean;
-  /** The selected values, in the order in which they were selected. */
   selected: number[];
   /** Adds the selected values to the conditions of a request. */
   parse: (params: SearchParams) => void;
   /** Whether the group is shown even if it has only one value. */
   notInclusive?: boolean;
-  /** Whether the selection changes together with the tags that filter the whole shop. */
+  /** Whether the tags that filter the whole shop are selected here, too: at first, and again whenever they change. */
   readonly isPermanent?: boolean;
   /** Returns whether the shopper can't deselect this value at the moment. */
   isLocked?: (value: number) => boolean;
   /**
-   * The screen sets this function to reload its list. It is called when something else than a tap on a filter changes
-   * the selection.
+   * The screen sets this function to reload its list. It is called if the selection changes without the shopper, for
+   * example because a selected value is no longer available.
    */
   changed?: () => unknown;
 }

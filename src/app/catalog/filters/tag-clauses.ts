@@ -4,7 +4,7 @@ import { PRODUCT_TAG_ID } from '../../product/enums';
 import { PermanentFilters } from '../../product/permanent-filters';
 import type { SearchParams, TagClause } from '../lists/search-params';
 
-/** Adds conditions on product tags to requests. Every list needs them, because tags can filter the whole shop. */
+/** Adds the tags that filter the whole shop to requests for products and specials. */
 @Injectable({ providedIn: 'root' })
 export class TagClauses {
   private readonly config = inject(Config);
@@ -21,8 +21,8 @@ export class TagClauses {
 }
 
 /**
- * Limits a request to products that have all of these tags, either from the retailer or from the global catalogue.
- * Leaves out products that the retailer has excluded from the filter for a tag.
+ * Limits a request to products that have all of these tags. The retailer can exclude products from the filter for a
+ * tag, but not from that for express delivery.
  */
 export function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
   if (!ids.length) return;

@@ -10,8 +10,8 @@ const { EXPRESS_DELIVERY, EBT_ELIGIBLE, EBT_CASH_ELIGIBLE } = PRODUCT_TAG_ID;
 export const isTagLocked = (id: number, { isExpress }: DeliveryMode): boolean => id === EXPRESS_DELIVERY && isExpress;
 
 /**
- * Whether to offer a tag as a filter. The retailer can offer the tag for EBT cards to certain shoppers only. In this
- * case, nobody is offered the tag for EBT cash.
+ * Whether to offer a tag as a filter. The retailer can limit payments with EBT (food stamps) to certain shoppers. Then
+ * only these are offered the tag for EBT. The tag for EBT cash is then hidden from everybody, which is intended.
  */
 export function isTagOffered(id: number, retailer: RetailerSettings | undefined, session: Session): boolean {
   const allowed = tryParseJson<number[]>(retailer?.settings.eBTAllowedUsers, []);

@@ -112,8 +112,8 @@ export class DeliveryModeSwitch {
     this.isAsking = true;
     const isRefused = mode === EXPRESS && (await askAndFit(this.cart, this.mDesign)) === false;
     this.isAsking = false;
-    // The shopper wants to keep the products, so they stay with scheduled delivery. Leaves their area as it is, because
-    // it may be one for pickup.
+    // The shopper wants to keep the products, so the mode stays scheduled, which includes pickup. Doesn't call
+    // `setModeAndArea`, because that might move a shopper who has chosen pickup to an area for delivery.
     if (isRefused) return this.delivery.setMode(SCHEDULED);
     this.delivery.setModeAndArea(mode);
     // Right after the start of the app, the search for the area may still be in progress. Waits for its end.

@@ -27,7 +27,7 @@ import { QvSpecialTile } from '../specials/special-tile/special-tile';
 import { StripItem, StripItems } from './strip-item';
 
 const { LARGE_PRODUCTS_CAROUSEL, LINKS_CAROUSEL } = QV_HOME_PAGE_COMPONENT_TYPES;
-/** The greatest width of a strip's tile, in pixels. */
+/** The usual width of a strip's tile, in pixels. */
 const WIDEST = 184;
 /**
  * Delay before a strip draws the items that are out of sight. By then, the visible part of the home screen is painted.
@@ -73,7 +73,7 @@ export class HomeBlock implements OnInit, DoCheck {
   /** The number of all items. Undefined until the first ones are loaded. */
   protected total?: number;
   protected failed = false;
-  /** How many items are drawn. At first, only as many as fit on the screen. */
+  /** How many items are drawn: at first about as many as fit on the screen, and later all. */
   protected drawn = Math.ceil(innerWidth / WIDEST);
   protected readonly productsContext = inject(Products).productsEditContext();
 
@@ -97,7 +97,7 @@ export class HomeBlock implements OnInit, DoCheck {
     if (this.end()?.near && !this.failed) void this.loadCarouselItems();
   }
 
-  /** Loads the next ten items, unless all are loaded or a request is in progress. */
+  /** Loads the next items, unless all are loaded or a request is in progress. */
   loadCarouselItems(): Promise<void> {
     if (this.total !== undefined && this.items.length >= this.total) return Promise.resolve();
     return (this.running ??= this.loadNextItems().finally(() => (this.running = undefined)));

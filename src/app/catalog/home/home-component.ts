@@ -10,9 +10,9 @@ export const componentsRequest = (from = 0) => ({
   params: { isActive: true, isFull: true, from, size: COMPONENTS },
 });
 
-/** A component that the retailer has put on the home screen, as the back end sends it. */
+/** A component of the home screen. Most of them come from the back end, where the retailer has set them up. */
 export interface HomePageComponent {
-  /** Undefined for the strip that the app adds by itself. */
+  /** Undefined if the app has created the component itself, as `createSuggestionsStrip` does. */
   id?: number;
   /** One of `QV_HOME_PAGE_COMPONENT_TYPES`. */
   typeId: number;
@@ -25,7 +25,7 @@ export interface HomePageComponent {
   /** The conditions of a product search, as JSON. */
   productsFilters?: string;
   isTitleAsItem?: boolean;
-  /** Whether the component stands above the banners. Some back ends send a number. */
+  /** Whether a row of shortcuts stands above the banners, and not below them. */
   isPlaceOnTop?: boolean | number | null;
 }
 

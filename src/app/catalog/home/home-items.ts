@@ -29,10 +29,10 @@ interface ItemPage {
   total: number;
 }
 
-/** The items of one strip, ten at a time. */
+/** The items of one strip, which are loaded page by page. */
 export interface HomeItemPages {
   get(from: number): Promise<ItemPage>;
-  /** Returns the first items without waiting, or undefined if they aren't loaded. */
+  /** Returns the first items without waiting if they were loaded in advance. Only the first call returns them. */
   take?(): ItemPage | undefined;
   /** Call this after a change of the filters for the whole shop. */
   reset(): void;

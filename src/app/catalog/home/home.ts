@@ -39,8 +39,8 @@ import { HomeBlock } from './home-block';
 import { createSuggestionsStrip } from './suggestions';
 
 /**
- * The retailer's banner heights are meant for a font size of 20.25 pixels, but the app's is 16. The heights don't grow
- * with the shopper's font size, because the pictures don't.
+ * The heights in `BANNER_HEIGHT` are meant for a font size of 20.25 pixels, but the app's is 16. They don't grow with
+ * the shopper's font size, because the pictures don't.
  */
 const SCALE = 16 / 20.25;
 /** How long the last components may take to get their final height after they have loaded. */
@@ -97,7 +97,7 @@ export class HomeCtrl implements DoCheck {
   protected mobileCarousel: { data: HomePageComponent }[] = [];
   /** Whether the retailer's own shortcuts replace the app's buttons. Undefined until the back end has responded. */
   protected hideNavigationButtons?: boolean;
-  /** Whether the app has finished looking for the shopper's branch and area. */
+  /** Whether the app has tried to restore the shopper's branch and area, which the device stores. */
   protected isConfigured = false;
   protected isEnableNewNavBar = false;
   protected showGradient = false;
@@ -110,7 +110,7 @@ export class HomeCtrl implements DoCheck {
    * because an open keyboard makes the window lower, too.
    */
   protected readonly isLow = innerHeight < 640;
-  /** Whether the first components have loaded or failed. The video and the other banners wait for this. */
+  /** Whether the first components have loaded or failed. The video and all banners but the first wait for this. */
   protected isQuiet = false;
 
   private readonly blocks = viewChildren(HomeBlock);
@@ -186,7 +186,7 @@ export class HomeCtrl implements DoCheck {
     await quietly(this.mDesign.dialog({ load, inputs: { promotion: this.retailer!.promotion! } }));
   }
 
-  /** Loads the next four components and shows them, unless a request is already in progress. */
+  /** Loads and shows the next components, unless all are loaded or a request is in progress. */
   protected async loadNextComponents(): Promise<void> {
     if (this.loading || !this.retailer || this.cursor.ended) return;
     this.loading = true;
@@ -234,7 +234,8 @@ export class HomeCtrl implements DoCheck {
   }
 
   /**
-   * Finds out whether the retailer's shortcuts replace the app's own buttons. If the request fails, the buttons stay.
+   * Finds out whether the retailer's shortcuts replace the app's own buttons. If the request fails, the app shows its
+   * buttons.
    */
   private async hideButtonsIfReplaced(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';

@@ -8,7 +8,7 @@ import { COMPONENTS, HomePageComponent, componentsRequest } from './home-compone
 export interface HomeComponentsCursor {
   /** Returns the next page, or an empty array after the last one. If the request fails, the next call repeats it. */
   next(): Promise<HomePageComponent[]>;
-  /** Like `next`, but returns the page without waiting, or undefined if it isn't cached. */
+  /** Like `next`, but without waiting. Returns undefined if the next page isn't cached, or if there is none. */
   take(): HomePageComponent[] | undefined;
   readonly ended: boolean;
 }
@@ -17,13 +17,13 @@ export interface HomeComponentsCursor {
 @Injectable({ providedIn: 'root' })
 export class QvHomePageComponents {
   private readonly api = inject(Api);
-  /** The loaded components, by their index at the back end. A page that has failed leaves a gap. */
+  /** The loaded components, by their index at the back end. */
   private readonly fetched: (HomePageComponent | undefined)[] = [];
   private total?: number;
   /** The requests in progress, by the index of the first component that they ask for. */
   private readonly running = new Map<number, Promise<void>>();
 
-  /** Returns up to four components, beginning at index `from`. Leaves out those that the back end has sent before. */
+  /** Returns up to four components, beginning at index `from`. Leaves out those that an earlier page contains, too. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
     if (!this.isPageCached(from)) {
       if (!this.running.has(from)) {

@@ -23,8 +23,8 @@ const mapTexts = <T>(texts: Record<number, string>, make: (text: string) => T): 
   Object.fromEntries(Object.entries(texts).map(([language, text]) => [language, make(text)]));
 
 /**
- * Creates the strip of suggestions at the top of the home screen, which contains products or specials. `href` is the
- * URL of the screen with all specials.
+ * Creates the home screen's strip of suggested products or specials, which stands above the retailer's own components.
+ * `href` is the URL of the screen with all specials.
  */
 export function createSuggestionsStrip(retailer: RetailerSettings, href: string): HomePageComponent {
   const { homePageSuggestionsDisplayName: own, homePageCarousel } = retailer;

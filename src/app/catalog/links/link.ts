@@ -58,8 +58,9 @@ export class LinksCtrl {
 }
 
 /**
- * Appends a suffix from the shop's URL to the link's URL. Returns undefined if the result is no web URL, or if the
- * suffix leads to another website.
+ * Returns the URL to show: that of the retailer's link, followed by the `suffix` parameter of this screen's URL. With a
+ * suffix, the screen shows another page of the same website. Returns undefined if the result is no web URL, or if it
+ * leads to another website.
  */
 export function resolveLinkUrl(url?: string, suffix = ''): string | undefined {
   const rest = suffix?.replace(/^\//, '');

@@ -11,9 +11,9 @@ import type { Product } from '../../product/product';
 const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
 
 /**
- * Credits an advertisement for products that the shopper adds to the cart. Screens and dialogs to which advertisements
- * lead call this. The URL's `events` parameter contains an advertisement's id or a URL for each of two events: a
- * product is added to the cart, or it is sold. Only products for which `isSold` returns true count as sold.
+ * Reports the success of an advertisement that has led to the calling screen or dialog. The URL's `events` parameter
+ * contains what to report for two events. `ADD_TO_CART` is reported when the shopper adds a product to the cart.
+ * `CHARGE` is sent to the back end with the product's cart line, if `isSold` returns true for the product.
  */
 export function trackAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyRef, events, promotions, root, state] = [
@@ -44,6 +44,6 @@ export function trackAdConversions(isSold: (product: Product) => boolean = () =>
   else events.on('initDialog.closed', removeEventsParam, destroyRef);
 }
 
-/** Returns the value only if it is an advertisement's id or a web URL, because the back end will call it. */
+/** Returns the value as text if it is an advertisement's id or a web URL, and otherwise undefined. */
 const validConversion = (conversion: unknown): string | undefined =>
   /^(\d+|https?:\/\/\S+)$/i.test(String(conversion)) ? String(conversion) : undefined;

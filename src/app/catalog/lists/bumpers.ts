@@ -12,7 +12,7 @@ const KINDS = [
 ] as const;
 type Kind = (typeof KINDS)[number];
 
-/** At least this many entries lie between two bumpers. */
+/** At least this many products lie between two recipes, videos or banners. */
 const APART = 5;
 
 const randomEntry = <T>(entries: readonly T[]): T => entries[Math.floor(Math.random() * entries.length)];
@@ -23,11 +23,14 @@ export class Bumpers {
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
 
-  /** Inserts bumpers into the next page of a list, each right after the product that it belongs to. */
+  /**
+   * Inserts recipes, videos and banners into the next page of a list, each right after the product that it belongs to.
+   * `shown` contains the pages before it.
+   */
   handleProductsBumpers(shown: readonly ListEntry[], page: ListEntry[]): void {
     const candidates = page.flatMap(product => {
       const choices = isBumper(product) ? [] : KINDS.flatMap(kind => this.availableBumpers(product, kind));
-      // If a product has bumpers of several kinds, chooses one kind at random.
+      // If a product has recipes as well as videos or banners, chooses one kind at random.
       const kind = choices.reduce((chosen, { kind }) => (Math.random() < 0.5 ? chosen : kind), choices[0]?.kind);
       const items = choices.filter(each => each.kind === kind).map(({ item }) => item);
       return kind ? { product, kind, items } : [];
@@ -42,15 +45,15 @@ export class Bumpers {
     }
   }
 
-  /** Returns the list without bumpers in other languages than the current one. */
+  /** Returns the list without the recipes, videos and banners that are in another language than the current one. */
   withoutOtherLanguages(list: ListEntry[]): ListEntry[] {
     const { id } = this.config.language;
     return list.filter(entry => !isBumper(entry) || !entry.languageId || entry.languageId === id);
   }
 
   /**
-   * Returns the product's bumpers of this kind from this retailer or its hub, in the current language. Banners may also
-   * have no language.
+   * Returns the product's recipes, videos or banners, whichever `kind` says. Leaves out those that
+   * are meant for other retailers, or are in another language.
    */
   private availableBumpers(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;

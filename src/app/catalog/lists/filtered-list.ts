@@ -30,7 +30,7 @@ export abstract class FilteredList {
     this.places.keepOnLeave(FilteredList, () => this.filters.map(({ selected }) => selected), this.destroyed);
   }
 
-  /** Selects the values that the URL names, and loads the list. */
+  /** Selects the values that the URL names, and loads the list, unless it has been restored. */
   protected async startWithFilters(filters: SideFilter[]): Promise<void> {
     this.filters = filters;
     await this.manager.setFiltersFromUrl(filters, this.state.params['filters']);
@@ -39,8 +39,8 @@ export abstract class FilteredList {
     this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     for (const filter of filters) filter.changed = () => this.resetProducts();
     const loading = this.pages.start();
-    // `start` has returned undefined because the list was restored. Restores the selection, too: `setFiltersFromUrl`
-    // has selected all tags that filter the whole shop, but the shopper may have deselected some of them here.
+    // If `start` returns undefined, the list has been restored as the shopper left it. Restores its selection, too.
+    // `setFiltersFromUrl` may have selected more: it adds all tags that filter the whole shop.
     if (!loading) this.kept?.forEach((selected, at) => (filters[at].selected = selected));
     await loading;
   }
@@ -67,7 +67,7 @@ export abstract class FilteredList {
     return this.pages.reset();
   }
 
-  /** The selected tags. Products with these tags come first, and show the tags' icons on their tiles. */
+  /** The selected tags. Each product's tile shows the icon of one tag, if possible one of these. */
   protected get boostProductTags(): readonly number[] | undefined {
     return this.tagFilter?.selected;
   }

@@ -7,8 +7,8 @@ import { SingleOperationQueue } from '../../frame/single-operation-queue';
 import { PermanentFilters } from '../../product/permanent-filters';
 
 /**
- * For this long after a failure, scroll events load nothing, because the failure's message has moved the list, and not
- * the shopper.
+ * For this long after a failure, scroll events load nothing. The message about the failure moves the list, which causes
+ * such events although the shopper isn't scrolling.
  */
 const MOVING_MS = 1000;
 
@@ -23,14 +23,14 @@ interface Kept<Item> {
 
 /**
  * The list of a screen, which is loaded page by page. The screen creates it in an injection context, and passes a
- * function that loads a page. If the shopper comes back to the screen, the list is restored.
+ * function that loads a page. If the shopper returns with "back" or "forward", the list is usually restored.
  */
 export abstract class ListPages<Item = unknown, Page extends { total: number } = { total: number }> {
   /** New pages are added to the same array. `reset` replaces it by a new one. */
   items: Item[] = [];
-  /** The number of all entries, as the last response said. */
+  /** The number of all entries. Undefined until the first page is loaded. */
   total?: number;
-  /** Whether a page is loading. Also true before the screen calls `start`. */
+  /** Whether a page is loading. Already true before the screen calls `start`, unless the list was restored. */
   loading = true;
   /** Whether the last request for a page has failed. */
   failed = false;

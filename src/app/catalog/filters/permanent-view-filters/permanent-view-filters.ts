@@ -36,7 +36,7 @@ export class PermanentViewFiltersCtrl {
 
   readonly source = input.required<PagedGroups>();
   protected groups: FilterGroup[] = [];
-  /** The tags that the shopper has ticked. They have no effect until they are saved. */
+  /** The ids of the ticked tags. Changes have no effect until the shopper saves them. */
   protected readonly selectedProductTags = new Set(this.filters.productTags);
   protected saved = false;
   protected readMoreLegal = false;

@@ -105,7 +105,7 @@ export class ToolBar {
     return !!isPermanent && this.permanent.hasProductTagFilter(value);
   }
 
-  /** If the shopper has scrolled down, scrolls back to the beginning of the list, right below the row of buttons. */
+  /** If the shopper has scrolled past the beginning of the list, scrolls back to it. */
   scrollBackToList(): void {
     const main = document.getElementById('main');
     if (!main) return;

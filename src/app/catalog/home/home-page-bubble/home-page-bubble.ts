@@ -20,10 +20,13 @@ type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 const FLIP_EVERY = 6000;
 /** Delay before a failed request for the order is repeated. Shoppers who don't see their order may order again. */
 const ASK_AGAIN_AFTER = 5000;
-/** Whether the shopper has closed the message. It stays closed until the page reloads. */
+/** Whether the shopper has closed the message. Until the page reloads, it only appears together with an open order. */
 let isClosed = false;
 
-/** The box at the top of the home screen. It alternates between the shopper's open order and the retailer's message. */
+/**
+ * The box at the top of the home screen, with the shopper's open order or a message from the retailer. If there are
+ * both, they alternate.
+ */
 @Component({
   selector: 'home-page-bubble',
   imports: [IconButton, MessageText, OpenOrder],
@@ -39,7 +42,7 @@ export class HomePageBubble {
   private readonly retailer = inject(Retailer);
   private readonly session = inject(Session);
 
-  /** Whether a placeholder is shown while the order is loading, so that the content below doesn't move afterwards. */
+  /** Whether a placeholder reserves space, because the order is still loading. */
   protected isWaiting = false;
   protected readonly hadOrder = this.orders.hadOpenOrder;
   protected hasOrder = false;
@@ -83,7 +86,10 @@ export class HomePageBubble {
     return new DOMParser().parseFromString(lines, 'text/html').body.textContent;
   }
 
-  /** Whether an open order is shown, or a placeholder for one because the shopper had an open order the last time. */
+  /**
+   * Whether this box contains an open order, even if the message is visible at the moment. Also true while the order is
+   * loading, if the shopper had an open order the last time.
+   */
   get showsOrder(): boolean {
     return this.hasOrder || (this.isWaiting && this.hadOrder);
   }

@@ -59,13 +59,13 @@ export class OpenOrder {
   }
 
   /**
-   * Whether to show a button to edit the order: the ordinary one or, with `isPremium`, the one below "Forgot
-   * Something?". If the retailer offers express delivery, express orders get neither button, and all other orders get
-   * both. Otherwise, an order gets one of them at most.
+   * Whether to show one of the two buttons that edit the order: "Edit Your Order" or, with `isPremium`, "Update order".
    */
   protected showsEditButton(isPremium: boolean): boolean {
     const type = this.widget.order?.branchDeliveryTypeId;
+    // Retailers with express delivery show both buttons, but none for an express order.
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
+    // Other retailers show only one of the buttons. Their settings decide which.
     return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;
   }
 }

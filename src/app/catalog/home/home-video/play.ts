@@ -3,8 +3,8 @@ import { loadWithRetries } from '../../../frame/later';
 const HLS = 'application/vnd.apple.mpegurl';
 
 /**
- * Returns the URL of a format that browsers can play, because the retailers' video server offers each video in several
- * formats. URLs of other servers stay as they are.
+ * The retailers' video server offers each video in several formats. Returns the URL of the one that `attachVideo` can
+ * play. URLs of other servers stay as they are.
  */
 const playableUrl = (url: string): string =>
   url.replace(/(\.isml?\/manifest)(\(.*\))?(?=$|\?)/i, '$1(format=m3u8-aapl)');

@@ -21,7 +21,7 @@ interface Page {
   href: string;
 }
 
-/** Links to all screens that are available to this shopper, and to all categories. */
+/** The screen "Sitemap". It links to the main screens that this shopper can use, and to the categories. */
 @Component({
   selector: 'qv-sitemap',
   imports: [AnchorUISref, FILTERS, PageTitle, UISref],

@@ -11,7 +11,7 @@ import { PermanentViewFiltersDialog } from '../../permanent-view-filters-dialog'
 import type { FilterItem, SideFilter } from '../../side-filter';
 import type { ToolBar } from '../tool-bar';
 
-/** How many values of a group are visible at first. */
+/** How many values of a group are visible while it is collapsed. */
 const FEW = 3;
 
 /** Dialog in which the shopper sorts and filters a list. Each tap changes the list at once. */
@@ -46,7 +46,7 @@ export class FilterPanel {
       .filter(({ items, notInclusive }) => items.length > (notInclusive ? 0 : 1));
   }
 
-  /** Whether to offer a search within the list. This requires that the shopper has selected a filter. */
+  /** Whether to offer a search within the list. This requires that a filter is selected. */
   protected get canSearch(): boolean {
     const { searchText, selectedFiltersLength } = this.toolBar();
     return (
@@ -54,7 +54,7 @@ export class FilterPanel {
     );
   }
 
-  /** Whether all values of the group are visible. At first, they are only if one of them is selected. */
+  /** Whether all values of the group are visible. At first, a group without a selected value shows only three. */
   protected isExpanded(filter: SideFilter): boolean {
     if (!this.showAll.has(filter)) this.showAll.set(filter, filter.selected.length > 0);
     return this.showAll.get(filter)!;
