@@ -231,7 +231,7 @@ export class AddressForm {
 
   /**
    * Asks for a missing house number, but only once. Returns true if the shopper taps "OK" to add it, false if they
-   * close the dialog, and undefined if there was no need to ask.
+   * close the dialog, and undefined if it wasn't shown.
    */
   async askForHouseNumber(): Promise<boolean | undefined> {
     const { text1 } = this.address;
