@@ -14,8 +14,8 @@ export interface HttpOptions {
   data?: unknown;
   headers?: Record<string, string>;
   /**
-   * Caches a successful response until the page is closed or reloads, and returns it for further requests with the same
-   * URL.
+   * Caches a successful response until the page is closed or reloads. Further requests with this option and the same
+   * URL get the cached response.
    */
   cache?: boolean;
   /** Sends the request even if the page is closed or reloads meanwhile. Only possible with a small body. */
@@ -30,14 +30,14 @@ export interface HttpOptions {
    * end asks a bank.
    */
   takesLong?: boolean;
-  /** For a request on behalf of a logged-in shopper: returns whether the login that was sent is still valid. */
+  /** For a request on behalf of a logged-in shopper: returns whether they are still logged in with the same login. */
   isLoginHeld?: () => boolean;
 }
 
 export interface HttpAnswer<T = unknown> {
   /**
-   * The body, converted by `normalizeFields`, or null without a response. For an empty body, this is an empty text. It
-   * is falsy, and can be destructured like an object without fields.
+   * The body, converted by `normalizeFields`. Null if there was no usable response. For an empty body, this is an empty
+   * text, which is falsy, and can be destructured like an object without fields.
    */
   data: T;
   /**
@@ -50,8 +50,7 @@ export interface HttpAnswer<T = unknown> {
 }
 
 /**
- * Status of a response that is cut off, doesn't come from the back end or doesn't arrive in time, although the device
- * is online.
+ * Status if the response was cut off or can't be parsed, or if it didn't arrive in time although the device is online.
  */
 const UNREADABLE = -1;
 
@@ -63,7 +62,7 @@ const MINUTE = 60_000;
  */
 const IS_WORD = /^[^\s<>{}[\]"]+$/;
 
-/** Sends requests without changing them. Requests to the back end have to go through `Api`. */
+/** Sends the requests of `Api`. All other code has to use `Api` instead. */
 @Injectable({ providedIn: 'root' })
 export class Http {
   private readonly zone = inject(NgZone);
@@ -141,8 +140,8 @@ function takeEarlyAnswer(key: string): Promise<EarlyAnswer | undefined> | undefi
 }
 
 /**
- * Parses the body of a response. Throws an error if the body was cut off. Also throws if the response is successful,
- * but neither JSON nor a single word, such as the login page of a Wi-Fi network.
+ * Parses the body of a response. Throws an error if the body was cut off, or if a successful response contains neither
+ * JSON nor a single word. For example, a Wi-Fi network may have returned its login page.
  */
 function parseBody(text: string | undefined, { url, isSuccess }: { url: string; isSuccess: boolean }): unknown {
   if (text === undefined) throw new Error('The answer was cut off');

@@ -6,8 +6,8 @@ import { Press, Presses } from './presses';
 import type { ApiOptions } from './types';
 
 /**
- * Shows loading indicators: that of the page, or any other element. Counts for each element and screen what is loading
- * there, and shows the element until its count is zero again.
+ * Shows loading indicators: that of the page, or any other element. Counts the requests in progress for each element
+ * and screen, and shows the element until there are none any more.
  */
 @Injectable({ providedIn: 'root' })
 export class Loading {
@@ -22,8 +22,9 @@ export class Loading {
   private loader?: HTMLElement;
 
   /**
-   * Adds `delta` to the count of an element, or of the page's loading indicator if there is no element. Then shows or
-   * hides it. Returns the path of the screen for which it is counted.
+   * Call this with 1 when a request or other work begins, and with -1 when it ends. The element is shown in between, or
+   * the page's loading indicator if there is no element. Each screen has its own count, so pass the returned path with
+   * the second call.
    */
   counter(
     element: HTMLElement | null | undefined,
@@ -45,14 +46,14 @@ export class Loading {
     return path;
   }
 
-  /** Returns the count of an element, or of the page's loading indicator. No screen uses this. */
+  /** Returns how many requests are counted for an element, or for the page's loading indicator. Only tests use this. */
   getCount(element: HTMLElement | null = null, path = this.path()): number {
     return this.counts.get(element ?? this.global())?.[path] ?? 0;
   }
 
   /**
-   * Raises the count of an element by one. Returns a function that lowers it again. Without an element, the tapped
-   * button also shows that something is loading.
+   * Shows an element at least until the returned function is called. Without an element, shows the page's loading
+   * indicator, and marks the button whose tap has caused the request.
    */
   showLoading(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {
     const { element, activeClass } =

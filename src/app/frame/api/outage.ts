@@ -3,7 +3,10 @@ import type { RequestError } from './types';
 /** Statuses with which the back end asks to try again later: a timeout, and too many requests. */
 const PASSING = [408, 429];
 
-/** Whether the request got no response, or the back end failed. The same request may succeed later. */
+/**
+ * Whether the request got no usable response, or the back end failed or asks to try again later. The same request may
+ * succeed later.
+ */
 export const isOutage = (error: unknown): boolean => {
   const { status, statusCode = status } = (error ?? {}) as Partial<RequestError>;
   return Number(statusCode) <= 0 || Number(statusCode) >= 500 || PASSING.includes(statusCode!);

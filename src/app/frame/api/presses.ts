@@ -6,14 +6,14 @@ export interface Press {
 }
 
 /**
- * If a request begins within this time after a tap, in milliseconds, the tap counts as its cause. The same goes for a
- * request that begins within this time after the response to such a request.
+ * For so many milliseconds after a tap, all requests that begin count as caused by the tap. When such a request ends,
+ * this time begins again.
  */
 const MOMENT = 50;
 
 /**
- * Distinguishes requests that a tap has caused from those that the app sends by itself. While a request that a tap has
- * caused is in progress, the tapped element and the page's body have the class `awaited`.
+ * Distinguishes requests that a tap has caused from those that the app sends by itself. While the page's loading
+ * indicator is shown because of a tap, the tapped element and the page's body have the class `awaited`.
  */
 @Injectable({ providedIn: 'root' })
 export class Presses {
@@ -34,7 +34,7 @@ export class Presses {
 
   /**
    * Sets `current` for a moment, so that requests that begin now count as caused by this tap. Does nothing if there has
-   * been a newer tap.
+   * been a newer tap, or if another screen has opened.
    */
   attributeRequestsTo(press: Press): void {
     if (press !== this.latest) return;

@@ -4,14 +4,17 @@ import type { HttpAnswer, HttpOptions } from './http';
 export interface ApiOptions {
   /** A newer request with the same id aborts the older one. */
   id?: string;
-  /** The element that shows that the request is in progress. By default, it is the page's loading indicator. */
+  /**
+   * The element that is shown while the request is in progress. By default, it is the page's loading indicator. With
+   * `activeClass`, the element gets this class instead of being shown.
+   */
   loadingElement?: HTMLElement | { element: HTMLElement; activeClass?: string } | null;
   /**
    * Whether the screen itself shows that it is loading, and tells the shopper about an outage. If so, `Api` shows no
    * loading indicator, and the shopper gets no alert for an outage.
    */
   ownLoading?: boolean;
-  /** No loading indicator and no "qvApi.error". */
+  /** Whether to send the request in the background: without a loading indicator, and without an alert if it fails. */
   fireAndForgot?: boolean;
   /** Whether the retry rules don't apply to this request. */
   doNotRetry?: boolean;
@@ -43,7 +46,7 @@ export interface Finished<T = unknown> extends HttpAnswer<T> {
   /** Lacks the data that was sent, because it may contain a password or a card number. */
   httpOptions: HttpOptions;
   apiOptions: ApiOptions;
-  /** For a request on behalf of a logged-in shopper: whether their login was still valid when the response arrived. */
+  /** For a request on behalf of a logged-in shopper: whether this login had ended before the response arrived. */
   login?: 'held' | 'ended';
 }
 
@@ -57,7 +60,7 @@ export interface RequestError extends Finished<Failure | null> {
 export interface Aborted {
   aborted: true;
   apiOptions: ApiOptions;
-  /** The response, if the request had been sent already. It may be a failure. */
+  /** The response, if there is one. It may be a failure. */
   response?: HttpAnswer;
 }
 

@@ -3,7 +3,7 @@ import { merged, tryParseJson } from '../json';
 import type { ByLanguage } from './settings';
 import type { RetailerSettings } from './types';
 
-/** Texts, or URLs of pictures. The key is the situation in which the dialog shows them. */
+/** Texts, or URLs of pictures. The key is the situation in which the choose-area dialog shows them. */
 type BySituation = Record<string, string | undefined>;
 
 /** The retailer's own texts, pictures and colours for the choose-area dialog, in one language. */

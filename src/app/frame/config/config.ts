@@ -57,11 +57,14 @@ export class Config extends PageData {
   retailerLanguages: Language[] = [];
   defaultWeightUnitNames: ByLanguage = {};
 
-  /** The login, branch and organisation that were in the URL with which the app was opened. */
+  /**
+   * The login, branch and organisation from the URL with which the app was opened. The branch is removed when the
+   * shopper chooses an area.
+   */
   loginAsData: LoginAsData = inject(Destination).start.loginAsData;
   /** Whether the page is being rendered for a search engine. */
   isPrerender = false;
-  /** Whether dialogs that usually open at the start of the app are left out this time. */
+  /** Whether some dialogs that usually open at the start of the app are left out this time. */
   preventDialogsOnLoad = false;
   /** Whether the app has reloaded because the shopper has chosen an area of another branch. */
   readonly hasChosenBranch: boolean;
@@ -103,12 +106,12 @@ export class Config extends PageData {
     queueMicrotask(() => void this.start());
   }
 
-  /** The shop's status. Without one in the configuration, the shop counts as being in maintenance. */
+  /** The shop's status. As long as it isn't known, the shop counts as being in maintenance. */
   get status(): number {
     return this.retailer?.status ?? RETAILER_STATUSES.IN_MAINTENANCE;
   }
 
-  /** Whether the shop is closed to all shoppers. */
+  /** Whether the shop is in maintenance or disabled, and so closed to all shoppers. */
   get isClosed(): boolean {
     return this.status === RETAILER_STATUSES.IN_MAINTENANCE || this.status === RETAILER_STATUSES.DISABLED;
   }
@@ -142,8 +145,8 @@ export class Config extends PageData {
   }
 
   /**
-   * Resolves when the configuration is loaded, and the stored branch and area are restored. Also resolves if this has
-   * failed, or if the shopper still has to choose a branch.
+   * Resolves when the configuration is loaded, and the branch and area are restored. Also resolves if they couldn't be
+   * restored, for example because the shopper still has to choose a branch.
    */
   async waitForInit(): Promise<true> {
     if (!this.initiated) await this.events.next('config.initiated');
@@ -170,15 +173,18 @@ export class Config extends PageData {
     this.events.emit('config.language.set', language);
   }
 
-  /** Loads the texts of a language, and those of the retailer's main language, which replace missing texts. */
+  /**
+   * Loads the texts of a language, and those of the retailer's main language, which replace missing texts. Does nothing
+   * for English, because other code loads its texts.
+   */
   private async loadTexts(language: Language): Promise<void> {
     const needed = language === EnLanguage ? [] : [language, this.retailerLanguage];
     await loadWithRetries(() => Promise.all(needed.map(loadTexts)));
   }
 
   /**
-   * Loads the retailer's configuration and restores the area. Then emits "config.initiated", even if something has
-   * failed.
+   * Loads the retailer's configuration, and restores the branch and area. Then emits "config.initiated", even if an
+   * error was thrown.
    */
   private async start(): Promise<void> {
     try {

@@ -37,8 +37,8 @@ export interface AppVersionUpdatePopup {
 const HELD_FOR = 30 * 60 * 1000;
 const AGAIN_AFTER = 60 * 1000;
 /**
- * The pause before the first request for the configuration is repeated. It doubles after each failure, up to
- * `AGAIN_AFTER`.
+ * If the configuration can't be loaded at the start of the app, the app tries again after this pause. The pause doubles
+ * with each failure, up to `AGAIN_AFTER`.
  */
 const FIRST_AGAIN_AFTER = 2 * 1000;
 const PICTURE_INDEX = 'zentaroHomePageImageIndex';
@@ -59,18 +59,20 @@ export class Retailer {
   private cameraPopup?: Promise<{ CameraPermissionPopup?: CameraPermissionPopup }>;
   private updatePopup?: Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }>;
 
-  /** URL of the home screen's background picture. Another one is chosen whenever the configuration is loaded. */
+  /**
+   * URL of the home screen's background picture. The retailer's pictures take turns: each time the configuration is
+   * loaded, the next one is chosen.
+   */
   backgroundImage?: string;
   /**
-   * Set while the app can't start because the configuration couldn't be loaded. Status 0 means that there is no
-   * connection. `retry` repeats the request at once. It is missing while the request is being repeated.
+   * Set while the app can't start because the configuration couldn't be loaded. `retry` repeats the request at once. It
+   * is missing while the request is being repeated.
    */
   failure?: { status: number; retry?: () => void };
 
   /**
-   * Returns the configuration. All callers share one object. The first request is repeated until it succeeds. If the
-   * configuration is older than 30 minutes, a call also starts to load it again, but returns the old one without
-   * waiting.
+   * Returns the configuration. The first request is repeated until it succeeds. If the configuration is older than 30
+   * minutes, a call also starts to load it again, but returns the old one without waiting.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
     this.settings ??= this.loadSettings(true).catch(error => {
@@ -138,8 +140,8 @@ export class Retailer {
   private async loadSettings(isFirst: boolean): Promise<RetailerSettings> {
     this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
-    // Converts the retailers that the start page contains only the first time. Later, they may have circular
-    // references, because the app adds its own data to them.
+    // The start page may contain retailers. They are converted only once, because the app adds its own data to them,
+    // which may contain circular references.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
     for (const each of onPage) parseSettings(normalizeFields(each, CONFIGURATION.url));
     const retailer = embedded ?? parseSettings(await this.requestSettings(isFirst));
@@ -167,7 +169,7 @@ export class Retailer {
           this.failure = undefined;
           return retailer;
         }
-        // A Wi-Fi network that requires a login responds to every request with its own page.
+        // A Wi-Fi network that requires a login may have responded instead of the back end.
         throw new Error('The answer is no retailer configuration');
       } catch (failure) {
         if (!isFirst) throw failure;

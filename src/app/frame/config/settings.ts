@@ -5,7 +5,7 @@ import type { Culture } from '../../translations/languages';
 export type ByLanguage<T = string> = Partial<Record<LanguageId, T>>;
 
 /**
- * The retailer's settings, as converted by `parseSettings`. Many texts contain JSON, which has to be parsed with
+ * The retailer's settings, as converted by `parseSettings`. Some texts contain JSON, which has to be parsed with
  * `tryParseJson` where it is needed.
  */
 export type Settings = ParsedSettings & Partial<Record<Switch, boolean>> & Partial<Record<TextSetting, string>>;
@@ -36,7 +36,10 @@ export interface ParsedSettings {
   activeZipProvider?: { name?: string; isLockedAddress?: boolean };
   creditCard3DSModes?: (number | string)[];
   availableSubstitutePreferences?: Record<number, boolean>;
-  /** Only the number 1 has an effect, not the text "1". */
+  /**
+   * If a branch has no default area, the app chooses one for delivery. With the number 1 here, it may also choose one
+   * for pickup. The text "1" has no effect.
+   */
   deliveryMethodDefault?: number | string;
 }
 
@@ -53,10 +56,10 @@ export interface OrderUpdatePopup {
 type CultureTexts = Partial<Record<Culture, string>>;
 
 /**
- * The switches that the app reads. Add new ones here. A switch that isn't set counts as off, except for these:
+ * The settings that are switches. Add new ones here. A switch that isn't set counts as off, except for these:
  * - `isCvvShownForCheckout`, `isDataLayerPageviewEventActive` and `isDataLayerSelectContentActive` count as on.
  * - `chooseAreaOnEnterSite` depends on the number of branches.
- * - `hidePromotionCheckboxOnUserDetails` depends on the way to log in.
+ * - `hidePromotionCheckboxOnUserDetails` is on if the retailer has its own login page.
  * - Without `enableAddressFiltering`, the address form comes from the back end.
  */
 export const SWITCHES = [
@@ -121,7 +124,7 @@ export const SWITCHES = [
 ] as const;
 type Switch = (typeof SWITCHES)[number];
 
-/** The settings that the app reads as texts. Add new ones here. */
+/** The settings that are texts. Add new ones here. */
 type TextSetting =
   | 'aboutUsText'
   | 'accessibilityStatement'

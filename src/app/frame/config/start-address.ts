@@ -13,7 +13,7 @@ export interface LoginAsData {
 /** The contents of a URL with which the app is opened. */
 export interface StartAddress {
   loginAsData: LoginAsData;
-  /** The shopper's login on the retailer's own page. The app still has to log them in with it. */
+  /** Set if the shopper has logged in on the retailer's own page. The app logs them in with this token. */
   signOn?: { userId: string; token: string };
   invitation?: { inviteId: string; promotionId: string };
   /** The URL to open, without the parameters that are no longer needed. */
@@ -38,8 +38,8 @@ export function withParams(url: string, changes: Record<string, string | null>):
 }
 
 /**
- * Reads the URL with which the app is opened. A login on the retailer's own page mustn't stay in the address bar, so it
- * is left out of the URL to open.
+ * Reads the URL with which the app is opened. If it contains the token of a shopper who has logged in on the retailer's
+ * own page, `address` lacks this token, because it mustn't stay in the address bar.
  */
 export function readStartAddress(url: string): StartAddress {
   const query = queryOf(url);
@@ -62,7 +62,7 @@ export function readStartAddress(url: string): StartAddress {
     setAddress(path, 'token', 'id', 'loginOrRegister', 'externalReturn');
   } else if (token) {
     if (loginAsData.userId) loginAsData.token = token;
-    // On other screens, the token stays in the URL. Otherwise, a reload would end the login.
+    // On other screens, the token stays in the URL, and is read again after a reload.
     if (pathOf(url) === '/') setAddress('/', 'token', 'id', 'loginOrRegister');
   } else if (query.get('resetPasswordCode') && query.get('email')) {
     setAddress(withLanguage('/forgotten-password'), 'loginOrRegister');

@@ -42,7 +42,7 @@ export interface RetailerSettings {
   homePageSuggestionsDisplayName?: string;
   /** Whether shoppers can also shop in the store, by scanning the products there. */
   pickAndGo?: boolean;
-  /** If this is 2, a product's page shows the other products in its special instead of similar products. */
+  /** If this is 2, the page of a product in a special shows that special's products instead of similar ones. */
   productPageCarouselContent?: number;
   productPageMessages?: { languageId: LanguageId; text?: string }[];
   toolbar?: { id: number; name: string; url?: string; location?: number; embedded?: boolean; imageUrl?: string }[];
@@ -99,7 +99,7 @@ export interface RetailerSettings {
   isExpressDeliveryByTag?: boolean;
   expressDeliveryProductsLimit?: number;
   customPhoneValidation?: CustomPhoneValidation;
-  /** Whether the form for addresses has fields for the floor and the apartment. */
+  /** Whether the app's standard form for addresses has fields for the floor and the apartment. */
   enableFloorApartment?: boolean;
   chooseAreaText?: { languageId: LanguageId; title?: string; explanation?: string; placeholder?: string }[];
   /** For how many days from today on shoppers can choose a slot. */
@@ -135,8 +135,8 @@ export interface RetailerSettings {
   facebookAppId?: string;
   externalLoginSettings?: { isActive?: boolean; registrationIframeURL?: string };
   /**
-   * Contains either a title and an explanation for each language, or a title and an explanation that each have all
-   * languages.
+   * The texts are grouped by language, as in `{ 2: { title: 'Seniors' } }`, or by field, as in
+   * `{ title: { 2: 'Seniors' } }`. The numbers are ids of languages.
    */
   seniorCitizenTexts?: ByLanguage<{ title?: string; explanation?: string }> & {
     title?: ByLanguage;
@@ -163,7 +163,7 @@ export interface Branch {
   isDisabled?: boolean;
   isOnline?: boolean;
   isDefault?: boolean;
-  /** Whether the branch is available only to organisations that include it. */
+  /** Whether only shoppers of certain organisations can see and choose the branch. */
   isInstitutional?: boolean;
   location?: string;
   city?: string;
@@ -179,7 +179,7 @@ export interface Branch {
   settings?: Partial<Settings>;
   creditCardWindowType?: number;
   creditCardSupportsExternalPaymentFlow?: boolean;
-  /** The number of the branch's pickup areas. It is counted when it is first needed. */
+  /** The number of the branch's pickup areas. Undefined until the app has counted them. */
   pickupAreasCount?: number;
   foundScheduledDeliveryOrPickupArea?: Area | null;
   foundExpressDeliveryArea?: Area | null;

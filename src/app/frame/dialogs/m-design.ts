@@ -20,8 +20,8 @@ declare module '../events' {
 }
 
 /**
- * The text and the options of an alert. `content` is shown as plain text. `markup` is HTML, and only for the app's own
- * texts.
+ * The text and the options of an alert. `content` is plain text. `markup` is HTML, such as a text from the retailer's
+ * settings.
  */
 export interface Message extends Omit<DialogOptions, 'load' | 'inputs'> {
   /** A list is shown as paragraphs. */
@@ -41,7 +41,7 @@ export class LocationChange extends Error {
   override message = 'Canceled due to location change';
 }
 
-/** Opens all dialogs. While one is open, further dialogs wait, unless their options allow them to open above it. */
+/** Opens all dialogs. While one is open, further dialogs wait, or open above it (see `DialogOptions.multiple`). */
 @Injectable({ providedIn: 'root' })
 export class MDesign {
   private readonly events = inject(Events);
@@ -96,8 +96,8 @@ export class MDesign {
   }
 
   /**
-   * Opens a dialog. Returns the value with which it is hidden. If it is cancelled, rejects with the reason, if there is
-   * one.
+   * Opens a dialog, and returns its result: the value that was passed to `OpenDialog.hide`. Rejects if the dialog is
+   * closed without a result, for example by a tap outside.
    */
   dialog<C, R = unknown>(options: DialogOptions<C>): Promise<R> {
     return new Promise((resolve, reject) => {
@@ -178,8 +178,8 @@ export class MDesign {
   private async open(dialog: OpenDialog): Promise<void> {
     const { options } = dialog;
     const below = this.stack.at(-1);
-    // By default, a dialog opens above the top one if that has `multiple`. Alerts are skipped here, because their
-    // `multiple` applies only to themselves.
+    // If `multiple` isn't set, the new dialog takes it over from the open one. Open alerts are skipped, because their
+    // `multiple` only means that they themselves may open above a dialog.
     const asking = this.stack.findLast(each => each.options.role !== 'alertdialog');
     if (asking?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(dialog);
@@ -207,8 +207,8 @@ export class MDesign {
         await dialog.shown.closed;
       }
     } catch (error) {
-      // Reports the error here. The caller may ignore it, but the shopper has to know why no dialog appears. The URL is
-      // passed on because it may contain the dialog.
+      // Reports the error here. The caller may ignore it, but the shopper has to know why no dialog appears. The error
+      // handler may also reload the page at this URL, whose parameters may open the dialog again.
       this.injector.get<LinkedErrors>(ErrorHandler).handleError(error, location.href);
       dialog.cancel();
     }
@@ -218,13 +218,16 @@ export class MDesign {
     else setTimeout(() => this.waiting.length && void this.open(this.waiting.shift()!));
   }
 
-  /** Refuses to open another screen while a dialog is open. Closes that dialog if a tap outside would close it, too. */
+  /**
+   * Usually refuses to open another screen while a dialog is open. Closes that dialog if a tap outside would close it,
+   * too.
+   */
   private refuseAndCloseDialog(transition: Transition): false | void {
     const guarded = this.dialogsOpenBefore(transition).filter(isBlocking);
     if (!guarded.length || !this.url.config.html5Mode() || !transition.from().name) return;
     const from = this.state.href(transition.from(), transition.params('from')) ?? '';
     const to = this.state.href(transition.to(), transition.params()) ?? '';
-    // The screen doesn't change if it only updates the parameters in its own URL.
+    // If only the current URL is updated, the same screen stays open, so there is nothing to refuse.
     if (from === to || (transition.dynamic() && transition.options().location !== true)) return;
     const refusing = guarded.slice(this.ignored);
     this.ignored -= guarded.length - refusing.length;

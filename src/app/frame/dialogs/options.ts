@@ -10,8 +10,8 @@ export interface DialogOptions<C = unknown> {
   load: () => Promise<Type<C>>;
   inputs?: Inputs<C>;
   /**
-   * True opens the dialog above an open one. False waits until all dialogs are closed. By default, the value of the
-   * open dialog is used.
+   * Whether the dialog may open above another one. If not, it waits until all open dialogs are closed. By default, the
+   * dialog takes over `multiple` of the one that is open.
    */
   multiple?: boolean;
   /**
@@ -19,7 +19,7 @@ export interface DialogOptions<C = unknown> {
    * close the dialog either.
    */
   clickOutsideToClose?: boolean;
-  /** Whether Escape or a phone's "back" button closes the dialog. True by default. */
+  /** Whether Escape closes the dialog, and usually also a phone's "back" button. True by default. */
   escapeToClose?: boolean;
   /** Whether another screen can open under the dialog. By default, the dialog refuses that. */
   dontPreventRouteChange?: boolean;

@@ -12,7 +12,7 @@ export const QV_URL_DIALOG_QUERY_PARAMS = [
   'updateOrderV2',
 ] as const;
 
-/** URL parameters with further data for such a dialog. */
+/** URL parameters with further data for a dialog that the URL opens. */
 export const QV_URL_DIALOG_DATA_QUERY_PARAMS = [
   'menuProduct',
   'showProductsOnly',

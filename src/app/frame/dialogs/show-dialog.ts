@@ -25,7 +25,7 @@ const DIALOGS = new InjectionToken('dialogs', {
   },
 });
 
-/** Shows a component as a dialog. Only `MDesign` calls this, because it loads this file when it is needed. */
+/** Shows a component as a dialog. Other code has to call `MDesign.dialog`, which loads this file when it is needed. */
 export function showDialog(injector: Injector, component: Type<unknown>, dialog: OpenDialog): Shown {
   const { id, options } = dialog;
   const cancel = () => dialog.cancel();

@@ -26,9 +26,9 @@ export class AlertDialog {
   protected readonly dialog = inject(OpenDialog);
   protected readonly root = inject(Root);
   readonly title = input<string>();
-  /** Plain text. HTML and braces are shown as they are. */
+  /** Plain text, which is translated. HTML and placeholders such as "{{title}}" are shown as they are. */
   readonly content = input<string | string[]>();
-  /** HTML, only for the app's own texts. It may contain placeholders such as "{{title}}" for the fields of `Root`. */
+  /** HTML, shown instead of `content`. It may contain placeholders such as "{{title}}" for the fields of `Root`. */
   readonly markup = input<string>();
   readonly ok = input<string>();
   readonly cancel = input<string>();

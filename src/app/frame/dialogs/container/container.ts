@@ -3,8 +3,8 @@ import { CdkPortalOutlet } from '@angular/cdk/portal';
 import { Component, ViewEncapsulation } from '@angular/core';
 
 /**
- * The container of each dialog: a sheet at the lower edge of a phone's screen, or a card in the middle of a larger
- * window.
+ * The container of each dialog. It is usually a sheet at the lower edge of a phone's screen, or a card in the middle of
+ * a larger window.
  */
 @Component({
   selector: 'qv-dialog-container',
