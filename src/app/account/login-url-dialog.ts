@@ -35,8 +35,8 @@ export const loginDialog = provideUrlDialog<RetailerSettings>({
   dataQueryParams: URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
   paramResolve: async () => {
     const [chosen, retailer, { params }] = [inject(ChosenArea), inject(Retailer), inject(UIRouterGlobals)];
-    // Waits until the shopper has chosen an area, because the login would cover the dialog for that. Shoppers who
-    // confirm an order aren't asked for an area.
+    // Waits until a branch is known. If the shopper still has to choose an area, the login dialog would cover the area
+    // dialog. Shoppers who confirm an order aren't asked for an area.
     if (!params['userConfirmationLogin']) await chosen.waitForBranchId();
     return retailer.getRetailerSettings();
   },
@@ -61,8 +61,8 @@ export const loginDialog = provideUrlDialog<RetailerSettings>({
       reloader.reloadWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);
     };
     addEventListener('storage', reloadAfterLogin);
-    // Removes what was stored for this login, so that a later one doesn't use it: the next screen, and where a code was
-    // sent.
+    // When the dialog closes, removes the stored name of the next screen, and the phone number or e-mail address to
+    // which a code was sent. A later login must not use them.
     return result.finally(() => {
       removeEventListener('storage', reloadAfterLogin);
       onDevice.removeItem(STATE_ON_HOLD_KEY);

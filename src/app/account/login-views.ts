@@ -36,8 +36,9 @@ export class LoginViews {
   }
 
   /**
-   * Returns the first view of a login with a one-time code: the choice between text message and e-mail, if there is
-   * one. Otherwise, also selects how the code is sent.
+   * Returns the first view of a login with a one-time code: the choice between text message and e-mail. If there is
+   * nothing to choose, sets `otpOptionSelected`, and returns the view with the field for the phone number or e-mail
+   * address.
    */
   chooseFirstCodeView({ allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms }: Settings) {
     if (byEmail && bySms && !this.hasOneField) return SELECT_OTP_OPTION;
@@ -54,7 +55,8 @@ export class LoginViews {
 
   show(view: LoginOrRegisterScreen): void {
     this.notice = '';
-    // If another code was sent, the same view stays open. "Back" mustn't lead to it twice.
+    // If the shopper has requested another code, the view for the code is already open. "Back" mustn't lead to it
+    // twice.
     if (view === this.current) return;
     this.previous.push({ view: this.current, otpPhoneOrEmail: this.otpPhoneOrEmail });
     this.switchTo(view);
@@ -98,7 +100,7 @@ export class LoginViews {
   }
 
   protected switchTo(view: LoginOrRegisterScreen): void {
-    // When the view for the code closes, the code was accepted or isn't needed any more.
+    // If the shopper has left the view for the code, a reload mustn't open it again.
     if (this.current === ENTER_CODE_TO_VALIDATE) inTab.removeItem(SENT_CODE_KEY);
     this.current = view;
     focusFirstField();

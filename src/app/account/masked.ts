@@ -1,8 +1,8 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
 /**
- * Returns a phone number or e-mail address with only its first three and last two characters, so that only its owner
- * recognises it.
+ * Replaces all but the first three and last two characters of a phone number or e-mail address with asterisks, so that
+ * only its owner recognises it.
  */
 export function masked(text?: string | null): string {
   if (!text || text.length < 5) return text ?? '';

@@ -11,7 +11,7 @@ import { fullName } from './full-name';
 import { Session } from './session';
 import { User } from './user';
 
-/** Logs out shoppers whose organisation can't buy here, and greets those who buy on credit. */
+/** Logs out shoppers who can't buy here because of their organisation. Greets shoppers who buy on credit. */
 @Injectable({ providedIn: 'root' })
 export class OrganizationCheck {
   private readonly config = inject(Config);

@@ -2,8 +2,8 @@ import type { RetailerSettings } from '../frame/config/types';
 import { SEARCH_SORT_BOOST_TYPES } from '../product/enums';
 
 /**
- * Returns the search parameters that rank products higher if the shopper has bought them before. Returns undefined if
- * the retailer doesn't want that.
+ * Returns the search parameters that rank products higher if the shopper has bought them before. Returns undefined for
+ * a guest, or if the retailer doesn't want that.
  */
 export function purchasesBoost(retailer?: RetailerSettings, uid?: number) {
   if (!retailer?.isUserPurchasesPersonalizationActive || !uid) return undefined;

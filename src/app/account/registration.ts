@@ -59,17 +59,17 @@ export class Registration {
   private readonly session = inject(Session);
 
   /**
-   * Stores a verified invitation until the tab is closed. `email` is empty if the retailer doesn't know the shopper's
-   * e-mail address.
+   * Stores a verified invitation in this tab, for the registration. `email` is empty if the retailer doesn't know the
+   * shopper's e-mail address.
    */
   storeInvitation(externalUserCode: string, email: string): void {
     inTab.setItem('invitedUser', JSON.stringify({ externalUserCode, email }));
   }
 
   /**
-   * Creates the account, logs in, and calls `welcome`. Returns false if anything failed. If the new shopper already has
-   * a loyalty card, the app reloads only after `welcome`, and after the lines have been moved to the new account's
-   * cart.
+   * Creates the account, logs in, and calls `welcome`. Returns false if one of these steps fails. A new loyalty card
+   * normally reloads the app at once. Here, the reload waits until `welcome` has ended, and the cart's lines have been
+   * moved to the new account's cart.
    */
   async register(user: NewUser, welcome: () => Promise<void>): Promise<boolean> {
     const reload = this.session.holdBackReload();
@@ -102,8 +102,8 @@ export class Registration {
     const create = () =>
       this.api.request<RegistrationAnswer>({ method: 'POST', url: 'retailers/:rid/users', data }, { hideError: true });
     const answer = await this.firstLogin.runAndLogIn(create, user);
-    // Removes the invitations from the retailer and from another shopper. They aren't meant for the next shopper who
-    // registers on this device.
+    // Removes the stored invitations, which the retailer or another shopper has sent. They aren't meant for the next
+    // shopper who registers on this device.
     inTab.removeItem('invitedUser');
     for (const key of INVITATION_KEYS) onDevice.removeItem(key);
     this.dataLayer.recordButtonClick('Register successful');
@@ -115,8 +115,8 @@ export class Registration {
   }
 
   /**
-   * Returns the code of the stored invitation if it is meant for the shopper who is registering. This is so if they
-   * have typed the invited e-mail address, or if the invitation has opened this form.
+   * Returns the code of the stored invitation if it is meant for the shopper who is registering: they have typed the
+   * invited e-mail address, the form was opened for that address, or the invitation has no address.
    */
   private findInvitationCode(typed: string): string | undefined {
     const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});

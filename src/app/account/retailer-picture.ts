@@ -3,7 +3,7 @@ import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { ImagePipe } from '../frame/filters/image';
 
-/** The retailer's logo on a background picture, above the forms for logging in and registering. */
+/** The retailer's logo on a background picture, for the top of the login and similar forms. */
 @Component({
   selector: 'qv-retailer-picture',
   imports: [ImagePipe],
@@ -37,7 +37,7 @@ import { ImagePipe } from '../frame/filters/image';
       object-fit: contain;
     }
 
-    /* An open on-screen keyboard leaves no room for the picture. */
+    /* A low window has no room for the picture, for example above an on-screen keyboard. */
     @media (height < 500px) {
       :host {
         display: none;

@@ -33,8 +33,8 @@ import type { NewLoginData, SessionResponse, UserLoginData } from './types';
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * The shopper has logged out, or somebody has logged in. Data about the last shopper is no longer valid. A logout
-     * emits this before `logout`, and a login before `login`.
+     * The login was removed, for example by a logout, or somebody has logged in. Loaded data about the last shopper is
+     * no longer valid. At a login, this comes before `login`.
      */
     'session.ended': void;
     /** The last shopper's data has been removed from the device. */
@@ -44,17 +44,18 @@ declare module '../frame/events' {
   }
 }
 
-/** Saves the shopper's latest changes before they are logged out. Returns undefined if there is nothing to save. */
+/** Saves the shopper's latest changes before a logout. Returns undefined if there is nothing to save. */
 export const SAVE_LAST = declareHook<() => Promise<unknown> | undefined>('the last saving of Session');
 
 /** How long a logout waits for `SAVE_LAST` at most, in milliseconds. */
 const PATIENCE = 5000;
 
-/** For how long the login from a link is repeated if it gets no response, in milliseconds. */
+/** For how long the login from a link is tried again after an outage, in milliseconds. */
 const SIGN_ON_MS = 15_000;
 
 /**
- * Whether a login has failed because the account must first be activated or migrated. `alertFailure` offers to do that.
+ * Whether a login has failed because the account must first be activated or migrated. `alertFailure` can offer to do
+ * that.
  */
 function isHelpOffered(failure: unknown): boolean {
   const { response } = failure as Partial<RequestError>;
@@ -70,11 +71,11 @@ function getFailureText(failure: unknown): string {
 
 /** The data for a login without a password. */
 interface TokenLogin {
-  /** The token from a login link, or a one-time code. */
+  /** The token from a login link, a one-time code, or the proof that a phone number was already verified. */
   token: string;
   /** The shopper's id from the link. */
   userId?: number | string;
-  /** The phone number or e-mail address to which the code was sent. `otpType` says which of the two it is. */
+  /** The phone number or e-mail address to which the code was sent. */
   otpCredentials?: string;
   otpType?: LoginWithOtpOption;
   recaptchaHash?: string | null;
@@ -98,7 +99,7 @@ export class Session {
   private readonly state = inject(StateService);
   /** How many callers are holding back the reload that follows a new loyalty card. */
   private holdingReload = 0;
-  /** Whether the app has to reload for a new loyalty card as soon as no caller holds that back. */
+  /** Whether a caller has allowed the reload for a new loyalty card while others were still holding it back. */
   private isReloadDue = false;
   /**
    * Settles when the login from a link has succeeded or failed. Code that may ask the shopper to log in waits for this
@@ -106,13 +107,13 @@ export class Session {
    */
   signingOn?: Promise<void>;
   private isSigningOn = false;
-  /** Whether the login from a link is in progress. If so, the next failure isn't shown. */
+  /** Whether to hide the next failure, because a request for the login from a link has been sent. */
   isSSOLoginInProgress = false;
   /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;
   /**
-   * Whether the app is about to reload, because the shopper, loyalty card or organisation has changed, or because the
-   * login has ended.
+   * Whether the app is about to reload because of the login. For example, the login has expired, or the shopper has a
+   * new loyalty card.
    */
   isReloading = false;
   /** The logout in progress, with the token of the login that it ends. */
@@ -123,7 +124,7 @@ export class Session {
   constructor() {
     // If the shopper has logged out in another tab, removes what this tab has stored for them.
     if ((inTab.getItem('logouts') ?? '') !== this.logoutCount) this.clearTabStorage();
-    // Reloads this tab if its shopper has logged out in another tab. Otherwise, the next shopper's account could get
+    // Reloads this tab if another tab has ended its shopper's login. Otherwise, the next shopper's account could get
     // what this tab saves.
     const reloadIfLoggedOut = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
@@ -134,7 +135,10 @@ export class Session {
     addEventListener('pageshow', ({ persisted }) => persisted && reloadIfLoggedOut());
   }
 
-  /** Changes with each logout. A form that was opened before a logout doesn't store its draft any more. */
+  /**
+   * How many logouts there have been on this device. A form compares this with the number from when it was opened. If
+   * there was a logout since, it stores no draft.
+   */
   get logoutCount(): string {
     return onDevice.getItem('logouts') ?? '';
   }
@@ -173,8 +177,9 @@ export class Session {
   }
 
   /**
-   * Stores a login, or removes it if there is no `data`. Reloads the app if the shopper, organisation or loyalty card
-   * has changed. Called with `isLogin` after each login, and without it whenever the shopper's account is loaded.
+   * Stores a login, or removes it if there is no `data`. Usually reloads the app if another shopper has logged in, or
+   * if the organisation or loyalty card has changed. Set `isLogin` after a login, but not when `data` comes from the
+   * reloaded account.
    */
   setUserLoginData(data?: NewLoginData, isLogin = false): void {
     if (isLogin && !(data?.uid && data.token)) throw new Error('No token or user id to save');
@@ -186,8 +191,8 @@ export class Session {
     if (isOther) this.clearAndEmitLogout();
     // A login in the URL is stored without `isLogin`, but may belong to another shopper than the stored data.
     else if ([this.storedLogin?.uid, former].some(isOtherShopper)) this.clearShopperData();
-    // Another shopper's login has expired on this device. Removes only what was kept for their next login. All other
-    // data is from a guest.
+    // Before this login, the login of a different shopper has expired. Removes only the data that was kept for that
+    // shopper. Newer data stays, because the shopper who logs in now may have entered it as a guest.
     else if (isOtherShopper(expired)) removeStoredData('returning');
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
@@ -216,8 +221,8 @@ export class Session {
   }
 
   /**
-   * Removes a login that the back end has ended. Stores the shopper's id, so that the data that is kept for their next
-   * login is shown to nobody else.
+   * Removes a login that the back end has ended. Some data stays for the shopper's next login. Stores the shopper's id,
+   * so that this data is removed if another shopper logs in.
    */
   expireLogin(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
@@ -225,7 +230,7 @@ export class Session {
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
-  /** Logs in with a password. If that fails, passes the reason to `tell`, which by default shows an alert. */
+  /** Logs in with a password. If that fails, usually passes the reason to `tell`, which by default shows an alert. */
   async login(
     username: string,
     password: string,
@@ -254,15 +259,15 @@ export class Session {
   }
 
   /**
-   * Logs in a shopper who has logged in on the retailer's own page and comes back by a link. Replaces the login of any
-   * other shopper.
+   * Logs in a shopper who has logged in on the retailer's own page and comes back by a link. Removes the stored login
+   * of any other shopper first.
    */
   logInFromLink(login: TokenLogin): Promise<void> {
-    // Keeps the stored login if it belongs to the same shopper, because they may be paying in another tab.
+    // Keeps the stored login if it belongs to the same shopper. Removing it would reload their other tabs, and they may
+    // be paying in one.
     if (Number(login.userId) !== this.getUserLoginData()?.uid) this.removeStoredLogin();
     this.isSigningOn = true;
     const ask = () => {
-      // Suppresses the alert for the next failure, because the shopper hasn't asked for this login.
       this.isSSOLoginInProgress = true;
       return this.loginWithToken(login);
     };
@@ -289,7 +294,7 @@ export class Session {
   }
 
   /**
-   * Ends the session at the back end, then on this device. If the request fails, the shopper stays logged in.
+   * Ends the session at the back end, then on this device. If the back end can't end it, the shopper stays logged in.
    * `isTakenUp` means that this completes an interrupted logout.
    */
   async logout(isTakenUp = false): Promise<void> {
@@ -325,7 +330,10 @@ export class Session {
     return this.getUserLoginData()?.organizationBranches?.includes(branchId) ?? true;
   }
 
-  /** Runs `work`. If the shopper gets a new loyalty card during that time, the app doesn't reload, not even later. */
+  /**
+   * Runs `work` without the reload that normally follows a new loyalty card. Unlike `holdBackReload`, doesn't reload
+   * the app afterwards either.
+   */
   async runWithoutReload<T>(work: () => Promise<T>): Promise<T> {
     this.holdingReload++;
     try {
@@ -336,8 +344,9 @@ export class Session {
   }
 
   /**
-   * Holds back the reload that follows a new loyalty card until the returned function is called. So the shopper can
-   * first read what the club says. If several callers hold it back, the app reloads when the last one allows it.
+   * Holds back the reload that follows a new loyalty card until the returned function is called, for example so that
+   * the shopper can first read a message. If several callers hold it back, the app doesn't reload before the last one
+   * allows it.
    */
   holdBackReload(): () => void {
     const before = this.getUserLoginData() ?? {};
@@ -345,7 +354,7 @@ export class Session {
     return () => {
       this.holdingReload--;
       const login = this.getUserLoginData();
-      // After a logout, there is no card to reload for.
+      // After a logout, the shopper's loyalty card no longer matters, so the app needn't reload for it.
       const isDue = !!login && (this.isReloadDue || hasOtherCard(before, login));
       this.isReloadDue = isDue && !!this.holdingReload;
       if (isDue && !this.holdingReload) this.reload(login);
@@ -377,13 +386,14 @@ export class Session {
       // `completeInterruptedLogout` completes the logout after the next start.
       if (!isOpen) setTimeout(() => onDevice.removeItem(LEAVING_KEY));
     }
-    // Another shopper may have logged in in the meantime.
+    // Somebody may have logged in again during the request. That login stays.
     if ((this.getAuthorizationToken() ?? token) !== token) return;
     // If the URL contains this login, the app has to reload without it.
     const isLinked = !!this.config.loginAsData.token;
     this.isReloading ||= isLinked;
     this.setUserLoginData();
-    // If the shopper has opened another screen in the meantime, it stays open, unless it requires a login.
+    // Usually opens the home screen. If the shopper has opened another screen during the request, that one stays open,
+    // unless it requires a login.
     const { current, transition } = this.state;
     const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
     if ((answer?.success && !hasGoneOn) || requiresLogin(transition?.to() ?? current)) this.state.go('app.home');
@@ -402,7 +412,7 @@ export class Session {
   /** Removes the last shopper's data from the device, and emits `logout`. */
   private clearAndEmitLogout(...owners: Owner[]): void {
     this.clearShopperData(...owners);
-    // Keeps this entry, because without it the next login would count as the first one on this device.
+    // Doesn't remove this entry, because without it the next login would count as the first one on this device.
     if (onDevice.getItem(JUST_REGISTERED_KEY)) onDevice.setItem(JUST_REGISTERED_KEY, 'false');
     this.events.emit('logout');
   }
@@ -422,7 +432,8 @@ export class Session {
   }
 
   /**
-   * Updates the loyalty card in the URL. A URL with a login also contains the card, and is read again after a reload.
+   * Updates the loyalty card in a URL that also contains the login. Otherwise, the app would use the old card again
+   * after a reload.
    */
   private updateCardInUrl(card?: string | number): void {
     const loyaltyClubCardId = card ? String(card) : null;
@@ -431,13 +442,13 @@ export class Session {
 
   private reload(login: Partial<UserLoginData>): void {
     if (this.config.loginAsData.token) {
-      // The URL keeps naming the old organisation. Without this check, the app would reload again and again.
+      // The URL contains the login, perhaps with an organisation that is out of date. It is read again after each
+      // reload, and would cause the next one. So the app reloads only once for the same change.
       const { token: _token, ...reason } = login;
       if (inTab.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
       inTab.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
     this.isReloading = true;
-    // Reloads only once. On a slow connection, a second reload would cancel the page that is already loading.
     setTimeout(() => this.reloader.reload(), 50);
   }
 }
@@ -447,10 +458,10 @@ function removeStoredData(...owners: Owner[]): void {
 }
 
 const LOGIN_KEY = 'userLoginData';
-/** Id of the shopper whose data is still on the device, because their login has ended without a logout. */
+/** Id of the shopper whose stored login was removed without a logout. Their other data is still on the device. */
 const FORMER_KEY = 'formerShopper';
-/** Id of the shopper whose login has expired. Some of their data stays on the device for their next login. */
+/** Id of the shopper whose login has expired. Only the data for their next login is still on the device. */
 const EXPIRED_KEY = 'expiredShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';
-/** Token of the login that a logout in progress is ending. */
+/** Token of a login whose logout has begun, but hasn't ended yet. */
 const LEAVING_KEY = 'leavingShopper';

@@ -22,7 +22,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideUrlDialog<EmailVerification>({
     queryParams: ['emailVerification'],
     dataQueryParams: ['code'],
-    // The code in the link can be used only once.
+    // "Back" skips the closed dialog, so that the code in the link isn't sent again.
     isAskedOnce: true,
     canShow: ({ paramValue }) => !!paramValue,
     paramResolve: async ({ paramValue }) => {

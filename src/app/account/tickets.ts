@@ -5,7 +5,7 @@ import type { ApiOptions } from '../frame/api/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import type { NewTicketComment, Ticket } from './types';
 
-/** The shopper's tickets at customer service, with all comments. */
+/** Loads the shopper's tickets at customer service, and sends new messages. */
 @Injectable({ providedIn: 'root' })
 export class Tickets {
   private readonly api = inject(Api);
@@ -22,14 +22,14 @@ export class Tickets {
     return this.api.request({ method: 'POST', url, data }, { ownLoading: true });
   }
 
-  /** Sends a message to the retailer, which creates a ticket. */
+  /** Sends a new message to customer service. If the shopper is logged in, the back end creates a ticket for it. */
   contactUs(data: object): Promise<unknown> {
     return this.api.request({ method: 'POST', url: '/retailers/:rid/contactUs', data }, { ownLoading: true });
   }
 
   /**
-   * Calls `send`, and returns whether the message has arrived. If not, the shopper has been shown why. If `send` gets
-   * no response, `hasArrived` can find out whether the message has arrived all the same.
+   * Calls `send`, and returns whether the message has certainly arrived. If not, the shopper has been told. After an
+   * outage, `hasArrived` can find out whether the message has arrived all the same.
    */
   async sendAndConfirmArrival(send: () => Promise<unknown>, hasArrived = async () => false): Promise<boolean> {
     const { onLine } = navigator;

@@ -16,7 +16,7 @@ export interface UserLoginData {
   uid: number;
   email?: string;
   token: string;
-  /** The organisation's id. This field and the next three are set only if the organisation's type isn't SIMPLE. */
+  /** The organisation's id. A stored login has this field and the next three only if the type isn't SIMPLE. */
   branchKeyOrganization?: number;
   organizationRoleId?: OrganizationsRole;
   organizationTypeId?: OrganizationType;
@@ -25,7 +25,7 @@ export interface UserLoginData {
   loyaltyClubCardId?: string | number;
 }
 
-/** What `setUserLoginData` makes the login data from. */
+/** The data from which `Session.setUserLoginData` creates the stored login. */
 export interface NewLoginData {
   uid?: number;
   email?: string;
@@ -112,7 +112,7 @@ export interface PaypalAccount {
   isDefault?: boolean;
 }
 
-/** A membership in a loyalty club. Request URLs contain the membership's `id`, never the club's. */
+/** A membership in a loyalty club. Requests for a membership need its own `id`, not the club's. */
 export interface UserLoyaltyClub {
   id: number;
   loyaltyClubId: number;

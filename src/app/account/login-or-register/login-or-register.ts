@@ -33,7 +33,7 @@ import { Welcome } from './welcome';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The first login on this device, for the analytics providers. */
+    /** The first known login with a password or Facebook on this device, for the analytics providers. */
     loginForAnalyticServiceProvider: void;
   }
 }
@@ -46,7 +46,7 @@ interface Tab {
 const { REGISTERED_ONLY, ORGANIZATION_ONLY } = RETAILER_STATUSES;
 const { DEFAULT, ENTER_OTP_PHONE_OR_EMAIL, ENTER_REGISTRATION_FORM } = LOGIN_OR_REGISTER_SCREENS;
 
-/** Lets a shopper log in, with a password or a one-time code, or register. */
+/** The dialog in which shoppers log in or register. */
 @Component({
   selector: 'login-or-register',
   imports: [AccountDialog, Captcha, FILTERS, FORM, OneTimeCodeLogin, PersonField, QvIcon, QvRadioOptions, RegisterForm],
@@ -119,8 +119,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   /**
-   * Opens a tab. If the shopper opens the registration tab during a login with a one-time code, "back" and the login
-   * tab return to that login.
+   * Opens a tab. If the shopper opens the registration tab during a login with a one-time code, the login tab returns
+   * to that login.
    */
   protected set tab(tab: Tab | undefined) {
     const { curLoginType, views } = this;
@@ -135,8 +135,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   }
 
   /**
-   * Whether a login or registration is in progress. All buttons are busy then, because two requests at once would
-   * interfere.
+   * Whether a registration, or a login without a one-time code, is in progress. The buttons that start one are busy
+   * until it ends.
    */
   protected get isSending(): boolean {
     return this.logInAndOpenNext.isRunning || this.register.isRunning;
@@ -159,7 +159,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     return !!this.retailerData().settings.isLoginViaOtpActive;
   }
 
-  /** How the shopper logs in on the first tab: with a password or a one-time code. */
+  /** "default" while the form for e-mail address and password is open, and "otp" in all other views. */
   protected get curLoginType(): 'default' | 'otp' {
     return this.views.current === DEFAULT ? 'default' : 'otp';
   }
@@ -178,7 +178,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     this.views.show(DEFAULT);
   }
 
-  /** Returns to the dialog's previous view, or closes the dialog. */
+  /** Goes back within the dialog. On its first view, closes the dialog. */
   protected readonly back = (): void => {
     const entry = this.views.popPrevious();
     if (!entry) return void this.urlDialogs.backClose();
@@ -238,7 +238,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** Has a screen reader read the message, closes the dialog and opens the next screen. */
   private async announceAndLeave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
-    // A shopper who has closed the dialog in the meantime stays on the current screen.
+    // A shopper who has closed the dialog before the login was complete stays on the current screen.
     if (!isOpen) return;
     await this.afterLogin.closeAndOpenNext(this.leadsTo);
   }

@@ -34,7 +34,10 @@ export class NewPassword {
   readonly longest = input(Infinity);
   /** Text after the labels, such as an asterisk for required fields. */
   readonly mark = input('');
-  /** Passed on to `PersonField`. */
+  /**
+   * Whether a tap on the eye in a field shows the password until the next tap. Otherwise, the password is visible only
+   * while the eye is pressed.
+   */
   readonly eyeToggles = input(false);
   protected readonly newPasswordProblem = (password: string) => newPasswordCheck(this.longest())(password);
 }

@@ -13,7 +13,8 @@ const SUSPENDED = 'Account has been suspended';
 const { ENTER_OTP_PHONE_OR_EMAIL } = LOGIN_OR_REGISTER_SCREENS;
 
 /**
- * Base class of the components for a login with a one-time code. They stay in the dialog while it shows other views.
+ * Base class of the components for a login with a one-time code. The login dialog keeps the component when it shows
+ * another view, such as the registration. So a response may arrive after the shopper has left the view for the code.
  */
 @Directive()
 export abstract class CodeLogin {
@@ -42,7 +43,7 @@ export abstract class CodeLogin {
    * open.
    */
   protected abstract logInWithCode(): Promise<() => void>;
-  /** Tells the shopper why the login was refused. */
+  /** Shows the next step after a refused login, usually the reason for the refusal. */
   protected abstract showStepAfterRefusal(refusal: unknown): void;
 
   protected get isByPhone(): boolean {
@@ -74,7 +75,7 @@ export abstract class CodeLogin {
     try {
       await this.requestCode(otpPhoneOrEmail);
       this.showInvalidOrExpiredText = false;
-      // The shopper may have opened another view in the meantime.
+      // The shopper may have opened another view of the dialog during the request.
       if (views.current === current) {
         views.askForSentCode();
         this.boxes()?.fillFromNextMessage();

@@ -20,7 +20,7 @@ import { CardNumber } from './card-number';
 
 const CREDIT_CARD: PaymentMethodName = 'CreditCard';
 
-/** Shows the shopper's stored credit cards and PayPal accounts, and lets them add and remove cards. */
+/** Shows the shopper's stored credit cards and PayPal accounts. Shoppers can remove both, and add cards. */
 @Component({
   selector: 'qv-payment-methods',
   imports: [CardNumber, CreditCardNamePipe, IconButton, LoadFailed, QvIcon, TranslatePipe],

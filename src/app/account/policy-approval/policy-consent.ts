@@ -17,7 +17,7 @@ const NOT_OVER: (string | undefined)[] = ['app.terms-and-conditions', 'app.polic
 /** Storage key in the tab for the id of a shopper who hasn't closed the dialog yet. */
 const UNANSWERED_KEY = 'unansweredConsent';
 
-/** Asks shoppers for consent to the privacy policy. */
+/** Asks shoppers for consent to the terms and the privacy policy. */
 @Injectable({ providedIn: 'root' })
 export class PolicyConsent {
   private readonly config = inject(Config);

@@ -8,7 +8,7 @@ import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 
-/** Opens the login dialog above the home screen. Links from outside the shop lead here. */
+/** Opens the login dialog above the home screen, for links from outside the shop. */
 @Component({ selector: 'redirecting', template: 'Redirecting...' })
 export class Redirecting {
   private readonly afterLogin = inject(AfterLogin);

@@ -6,7 +6,8 @@ import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 
 /**
- * What the device stores about the offer: when it was first closed, or that it was closed twice and isn't shown again.
+ * What the device stores about the dialog that offers to take over a former account: when it was first closed, or that
+ * it was closed twice. After that, it no longer opens by itself.
  */
 export interface Migration {
   initialTime?: string | number;

@@ -54,7 +54,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   protected passwordError = '';
   protected showSaveCaptcha = false;
   protected isSending = false;
-  /** The new password once it is saved. If the login after that fails, another attempt repeats only the login. */
+  /**
+   * The new password once it is saved. If the login after that fails, another attempt with this password repeats only
+   * the login.
+   */
   private savedPassword?: string;
   private reloadLater?: () => void;
 
@@ -75,8 +78,8 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   }
 
   /**
-   * Reloads the app if the shopper has got a loyalty card, which changes prices and specials. This waits until they
-   * have read the message of success.
+   * Reloads the app if the shopper has got a loyalty card by the login. The reload has waited until now, so that the
+   * shopper could first read the message of success.
    */
   ngOnDestroy(): void {
     this.reloadLater?.();
@@ -93,7 +96,10 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
     );
   }
 
-  /** URL of the retailer's picture for guests who haven't verified an e-mail address yet. */
+  /**
+   * URL of the retailer's picture for this offer. Undefined once the e-mail address is verified, or if the dialog was
+   * opened for a known address.
+   */
   protected get picture(): string | undefined {
     if (!this.entranceFlow || this.currentStep === 'setPassword' || this.currentStep === 'migrateSuccess') {
       return undefined;
@@ -143,7 +149,8 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   private async savePasswordAndLogIn(): Promise<void> {
     const { password } = this.password;
-    // Holds back the reload before the request is sent, because the dialog may close before the response.
+    // If the account has a loyalty card, the login reloads the app. Holds that back before sending the request, so that
+    // `ngOnDestroy` can allow it again even if the dialog closes before the response.
     this.reloadLater ??= this.session.holdBackReload();
     const { email, policyApproval, allowSendPromotions } = this;
     const save = async () => {

@@ -20,7 +20,7 @@ import { User } from '../user';
 
 const TAKEN = 'The given phone number already exists in the system';
 
-/** Sends a code to the shopper's phone and checks it, before the first purchase. */
+/** Verifies the shopper's phone number with a code that is sent to it. */
 @Component({
   selector: 'qv-user-verification',
   imports: [AccountDialog, CodeBoxes, FORM, PersonField, QvIcon, TranslatePipe],
@@ -38,7 +38,7 @@ export class UserVerificationCtrl implements OnInit {
 
   protected userData?: UserSettings;
   protected isVerified = false;
-  /** Whether a code was sent, so that the dialog asks for it. */
+  /** Whether the dialog asks for the code that was sent. Otherwise, it asks for the phone number. */
   protected codeSent = false;
   protected phoneNumber = '';
   protected code = '';

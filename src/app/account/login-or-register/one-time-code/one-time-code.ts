@@ -24,7 +24,7 @@ const TOO_MANY_TRIES = 'Sorry, you have exceeded the number of attempts allowed 
   host: { class: 'stack' },
 })
 export class OneTimeCodeLogin extends CodeLogin {
-  /** The text below an error: when to try again, and the phone number of customer service. */
+  /** The text below an error. Asks the shopper to try again, or to call customer service. */
   protected get helpText(): string {
     const { contactPhone = '', settings } = this.retailerData();
     const text = this.showAccountSuspended

@@ -14,7 +14,10 @@ import { PersonField } from '../../person-field';
 import type { NewUser } from '../../registration';
 import { customText } from '../custom-text';
 
-/** The registration form. If the retailer belongs to a hub, shoppers may also have to agree to the hub's terms. */
+/**
+ * The registration form. If the shop belongs to a hub (a portal for the shops of several retailers), shoppers who want
+ * promotions may also have to agree to the hub's terms.
+ */
 @Component({
   selector: 'register-form',
   imports: [Captcha, FILTERS, FORM, NewPassword, OwnWindow, PersonField],
@@ -26,10 +29,10 @@ export class RegisterForm implements OnInit {
   readonly retailerData = input.required<RetailerSettings>();
   readonly hubData = input<HubRetailer>();
   readonly isSending = input(false);
-  /** Emitted when the shopper submits the form and all fields are valid. */
+  /** Emitted when a valid form is submitted, and the shopper doesn't have to agree to further terms first. */
   readonly register = output();
 
-  /** Whether the hub's terms are shown instead of the fields. */
+  /** Whether the form shows the terms of the hub, a portal for several shops, in place of the fields. */
   protected showHubPolicy = false;
   protected texts!: Record<
     'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
@@ -60,13 +63,17 @@ export class RegisterForm implements OnInit {
     return !!this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering;
   }
 
-  /** Whether the hub's terms are the next step. Only shoppers who want promotions have to agree to them. */
+  /**
+   * Whether the next tap on the button shows the terms of the hub, a portal for several shops, instead of registering.
+   * Only shoppers who want promotions have to agree to them.
+   */
   protected get isHubPolicyNext(): boolean {
     return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
   }
 
   protected submit(): void {
-    // When the form is sent, the fields are shown again, so that the shopper can correct what the back end refuses.
+    // Shows the hub's terms if the shopper still has to agree to them. Otherwise, shows the fields and registers. The
+    // shopper needs the fields if the back end refuses a value.
     this.showHubPolicy = this.isHubPolicyNext;
     if (!this.showHubPolicy) this.register.emit();
   }
