@@ -95,7 +95,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     if (!/^\/?(\?|$)/.test(inject(Location).path())) return undefined;
     const asked = inject(HomeItems).preloadFirstStrips();
     // Delays the start by about 50 ms at most, so that the home screen is drawn only once, with its products.
-    // `first-requests.ts` has already sent these requests, so most responses arrive in that time.
+    // In a browser, `first-requests.ts` has usually sent these requests already, so most responses arrive in that time.
     return Promise.race([quietly(asked), wait(0).then(() => wait(50))]);
   }),
   provideAppInitializer(addIngredientsFromLink),

@@ -12,8 +12,8 @@ import type { ProductPage } from './search-params';
 export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
   /**
-   * The visible list, in which products find their neighbours. It is emptied when the shopper leaves the screen, so
-   * that a product that they open elsewhere has no neighbours from this list.
+   * The list in which a product's page finds the previous and the next product. It is emptied when the shopper leaves
+   * the screen, so that "previous" and "next" don't lead through a list that is no longer visible.
    */
   private readonly shown: Shown = { items: this.items };
 
@@ -24,7 +24,7 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
     inject(Events).on('config.language.set', dropOtherLanguages, destroyed);
     dropOtherLanguages();
     destroyed.onDestroy(() => (this.shown.items = []));
-    // A restored list links its products again, because other lists may have given them other neighbours.
+    // Links the products of a restored list again. What they were linked to was emptied when the shopper left.
     this.items.filter(isProduct).forEach(createNeighbourLinker(this.shown, 0));
   }
 
@@ -44,8 +44,9 @@ interface Shown {
 }
 
 /**
- * Returns a function that stores in a product its position in the list, and functions that find its neighbours.
- * Products exist longer than the screen, so they must not refer to the screen itself, but only to `list`.
+ * Returns a function that links a product to the list: `itemsData` then contains the product's position, and
+ * functions that return the products before and after it. Products can exist longer than the screen, so they must refer
+ * only to `list`, and not to the screen itself.
  */
 function createNeighbourLinker(list: Shown, received: number) {
   const productAt = (position: number) => {

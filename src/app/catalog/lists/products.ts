@@ -7,11 +7,11 @@ import { TagClauses } from '../filters/tag-clauses';
 import type { SearchParams } from './search-params';
 
 /**
- * Lets the tiles of a list add products to the cart, and open their steppers. Only one stepper of a list is open at a
- * time.
+ * Lets the tiles of a list add products to the cart, and open their steppers (the buttons "+" and "-"). Only one
+ * stepper of a list is open at a time.
  */
 export class ProductsEditContext {
-  /** The product whose stepper was opened last. */
+  /** The product whose stepper was last opened or closed. */
   private open?: Product;
 
   constructor(private readonly cart: Cart) {}
@@ -43,8 +43,8 @@ export class ProductsEditContext {
   }
 
   /**
-   * Returns whether the shopper can choose between the unit and the case. If both cost the same, the product is sold
-   * only by the case, which this function then sets.
+   * Returns whether the shopper can choose between single units and cases. If both cost the same, the product is sold
+   * only by the case, so this function also switches it to cases.
    */
   isTwoModes(product: Product): boolean {
     const { case: box, regularPrice } = product.branch ?? {};
@@ -54,7 +54,7 @@ export class ProductsEditContext {
   }
 }
 
-/** Helps screens with lists of products to create the tiles and the requests. */
+/** Creates a `ProductsEditContext` for each list, and adds the shop-wide filters to requests for products. */
 @Injectable({ providedIn: 'root' })
 export class Products {
   private readonly cart = inject(Cart);
@@ -64,7 +64,7 @@ export class Products {
     return new ProductsEditContext(this.cart);
   }
 
-  /** Limits a request to products with the tags that filter the whole shop. */
+  /** Limits a request to products with the tags by which the shopper filters the whole shop, if there are any. */
   prepareSearchParams<T extends SearchParams>(params: T): Promise<T> {
     return this.tagClauses.parsePermanentProductTags(params);
   }

@@ -3,12 +3,15 @@ import type { Settings } from '../../frame/config/settings';
 import type { SearchSortBoostType } from '../../product/enums';
 import type { Special } from '../../product/special';
 
-/** How many entries a page of a list has. */
+/** How many entries most lists load at a time. */
 export const PAGE_SIZE = 20;
 
 type Terms = Record<string, unknown>;
 
-/** Limits a request to products that have a tag, and that the retailer hasn't excluded from the filter for this tag. */
+/**
+ * The condition that a product has a certain tag. `mustNot` leaves out products that the retailer has excluded from the
+ * filter for this tag.
+ */
 export interface TagClause {
   should: { term: Terms; filters?: { mustNot: { term: Terms } }[] };
 }
@@ -64,7 +67,7 @@ export interface SpecialPage {
 
 type Counted = Named & { count?: number };
 
-/** The values that a list can be filtered by, each with the number of products that have it. */
+/** The values that a list can be filtered by. `count` says how many entries of the list have the value. */
 export interface FilterOptions {
   families?: { id: number; names?: PerLanguage<{ name?: string }>; count?: number }[];
   brands?: Counted[];
@@ -74,7 +77,7 @@ export interface FilterOptions {
   tags?: { id: number; name: string; count?: number }[];
 }
 
-/** Returns the conditions of every search: products must be for sale, and in stock if the retailer wants that. */
+/** Returns the usual conditions for products: they must be for sale, and in stock if the retailer wants that. */
 export const searchFilters = (settings: Partial<Settings> = {}): SearchFilters => ({
   must: {
     exists: ['family.id', 'family.categoriesPaths.id', 'branch.regularPrice'],
@@ -92,8 +95,8 @@ export const searchRequest = (query: string, shop: { languageId: number; setting
 });
 
 /**
- * Returns the request for a product that a URL names. The URL's parameter is `product` with the retailer's id for it,
- * or `catalogProduct` with the catalogue's id.
+ * Returns the request for the product in a URL such as `?product=5` (the retailer's id for it) or `?catalogProduct=7`
+ * (its catalogue-wide id).
  */
 export const productRequest = (paramName: string, id: number | string) =>
   paramName === 'product' ? { url: `${PRODUCTS}/${id}` } : { url: PRODUCTS, params: { catalogProductId: id } };

@@ -63,8 +63,7 @@ export class ProductTagProductsCtrl implements OnInit {
 
   private async getPage(from: number): Promise<ProductPage> {
     const { id, retailerId } = this.productTag();
-    // If the tag belongs to another retailer, whose catalogue this retailer builds on, the products' data contains it
-    // in another field.
+    // A tag of another retailer comes from the parent catalogue. Products have these tags in a field of their own.
     const field = retailerId && retailerId !== this.config.retailerId ? 'parentProductTags' : 'productTags';
     const params = await this.products.prepareSearchParams({
       from,

@@ -23,7 +23,7 @@ export class QvRecipeService {
 
   /**
    * Returns the shop's recipe if `value` is an id, or the recipe that another site has sent as JSON in `value`. Returns
-   * undefined if there is no such recipe.
+   * undefined if the response or the JSON isn't a recipe.
    */
   async parseRecipeFromQuery(value: string, options?: ApiOptions): Promise<Recipe | undefined> {
     if (isRecipeId(value)) {
@@ -89,9 +89,9 @@ export class QvRecipeService {
   }
 
   /**
-   * Adds the ingredients that a link asks for. Waits for the cart's first response from the back end, so that the
-   * ingredients go into the shopper's existing cart. If the recipe can't be loaded, the link's parameter stays in the
-   * URL, and a reload tries again.
+   * Adds the ingredients that a link asks for. If the cart is being loaded, waits for that, so that the ingredients go
+   * into the shopper's existing cart. If the recipe can't be loaded, the link's parameter stays in the URL, and a
+   * reload tries again.
    */
   async initRecipeListener(recipeId: string): Promise<void> {
     if (recipeId && !this.cart.sendingSucceeded) await this.events.next('cart.update.complete');

@@ -30,7 +30,7 @@ export async function loadRecipeFromUrl({ paramName, paramValue }: UrlParam): Pr
   return recipe;
 }
 
-/** Decodes the text once more, because some sites encode it twice. */
+/** Decodes a text that is still encoded, because some sites encode it twice. */
 function decodeTwiceEncoded(text: string): string {
   if (!text.startsWith('%')) return text;
   try {

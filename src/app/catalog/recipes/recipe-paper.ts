@@ -63,7 +63,8 @@ export class RecipePaper {
 }
 
 /**
- * Replaces the picture's URL by the picture's data. Removes the picture if its site doesn't let the app read the data.
+ * Replaces the picture's URL by the picture's data. Removes the picture if the app can't read its data, for example
+ * because the picture's site doesn't allow that.
  */
 async function embedImageData(image: HTMLImageElement): Promise<void> {
   const copy = Object.assign(new Image(), { crossOrigin: 'anonymous', src: image.src });

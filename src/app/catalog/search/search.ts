@@ -87,7 +87,7 @@ export class SearchCtrl extends FilteredList implements OnInit {
     return this.givenQuery || (this.state.params['filters']?.queryInBrand ?? '');
   }
 
-  /** Updates the search text, too, because the shopper may choose the same brand again for another text. */
+  /** Also updates the search text, because the new filters in the URL may contain another one (see `queryFromUrl`). */
   override uiOnParamsChanged(changed: RawParams, transition: Transition): Promise<void> {
     if (!this.manager.isOwnUrlChange(transition)) {
       delete this.otherFilters['queryInBrand'];

@@ -23,8 +23,8 @@ export class AddToList {
   private isOpen = false;
 
   /**
-   * Adds the product to a list that the shopper chooses in a dialog. Shows no second dialog if that one is already open
-   * or about to open, and none if `page` is closed before the lists are loaded.
+   * Lets the shopper choose a list in a dialog, and adds the product to it. Does nothing if that dialog is already open
+   * or about to open, or if `page` is closed before the lists are loaded.
    */
   async chooseListAndAdd(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;

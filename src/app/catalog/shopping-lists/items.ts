@@ -13,7 +13,7 @@ import { weightToPieces } from '../../product/sale-unit';
 export interface ListItem extends NewLine {
   quantity: number;
   productId?: number;
-  /** Whether the shopper has ticked the item to add it to the cart. Undefined if they haven't changed the tick. */
+  /** Whether the item is ticked, to be added to the cart. If undefined, the screen's default applies. */
   isChoosing?: boolean;
   isRemoving?: boolean;
 }

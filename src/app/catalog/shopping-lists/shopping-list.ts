@@ -12,8 +12,8 @@ import type { ServerListItem } from './items';
 declare module '../../frame/events' {
   interface AppEvents {
     /**
-     * Products were added to a list, or their items in it were changed. Contains the catalogue-wide ids of the
-     * products.
+     * The shopper adds products to a shopping list, or changes the comment of an item. Contains the catalogue-wide ids
+     * of the products.
      */
     'cart.lines.added.to.mylist': (number | undefined)[];
   }
@@ -36,7 +36,10 @@ export interface ListsOfProduct {
   dontContainProductList?: { Id: number; Name: string }[];
 }
 
-/** An item to send. For a free text, `productId` stands here and not in `product`. */
+/**
+ * An item to send. Some items are only a text, which another app of the retailer has put on the list. Their `productId`
+ * is here, because their `product` has none.
+ */
 type Entry = NewLine & { productId?: number };
 
 const THERE_ALREADY = 409;
@@ -48,9 +51,9 @@ export class ShoppingList {
   private readonly api = inject(Api);
   private readonly cart = inject(Cart);
   private readonly events = inject(Events);
-  /** The name of the last new list, if the request that creates it got no response. */
+  /** The name of the last new list, if it isn't known whether the back end has created it. */
   private lostList?: string;
-  /** URL of the last request that added a product, if it got no response. */
+  /** URL of the last request that added a product, if it isn't known whether that succeeded. */
   private lostAddition?: string;
 
   getLists(options?: ApiOptions): Promise<{ shopLists: ShopList[] }> {
@@ -77,8 +80,8 @@ export class ShoppingList {
   }
 
   /**
-   * Creates a list and returns its id. If the last request for a list with this name got no response, first checks
-   * whether that request has created the list.
+   * Creates a list and returns its id. If it isn't known whether an earlier request has already created this list,
+   * first checks that.
    */
   async create(name: string, withCartLines?: boolean): Promise<number> {
     if (this.lostList === name) {
@@ -125,8 +128,8 @@ export class ShoppingList {
   }
 
   /**
-   * Adds a product to a list. Returns false if the list already contained it. If the last request for this product got
-   * no response, that request may have added it, so this returns true.
+   * Adds a product to a list, and returns whether it is new there. If the result of the last try is unknown, a product
+   * that is already there counts as new, because that try has probably added it.
    */
   async addProduct(listId: number, line: NewLine): Promise<boolean> {
     const [{ productId, ...data }] = toServerItems([line]);

@@ -8,8 +8,8 @@ export const PRICING = { SINGLE: 1, PACK: 2, CASE: 3 } as const;
 export type PricingMethod = (typeof PRICING)[keyof typeof PRICING];
 
 /**
- * Returns the ways in which the product can be bought. Leaves out single items if a case costs the same as a single
- * item.
+ * Returns the ways in which the product can be bought. Single items aren't for sale if the back end gives them the same
+ * price as a case.
  */
 export function pricingMethods(product: Product): { val: PricingMethod; text: string }[] {
   const { case: box, packPrice, packQuantity, regularPrice: single } = product.branch ?? {};

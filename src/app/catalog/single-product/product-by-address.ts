@@ -24,7 +24,7 @@ export async function loadProductFromUrl(named: Named): Promise<Product> {
 
 /**
  * Finds the product by the retailer's id or by the catalogue-wide id. If the shopper has tapped the product, its data
- * are already known, and aren't loaded again.
+ * are usually known already, and aren't loaded again.
  */
 async function findProduct(api: Api, { paramName, paramValue, savedParamData }: Named): Promise<Product | undefined> {
   const id = Number(paramValue);

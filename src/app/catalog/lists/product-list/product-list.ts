@@ -19,8 +19,8 @@ interface Group {
 }
 
 /**
- * Shows products as tiles: side by side, in one row that scrolls, or grouped by family. Except in the row, only the
- * tiles near the screen are drawn.
+ * Shows products as tiles: in a grid, in one row that scrolls sideways, or grouped by family. The row draws all of its
+ * tiles, the others draw only those near the screen.
  */
 @Component({
   selector: 'product-list',
@@ -36,7 +36,7 @@ export class ProductList implements DoCheck {
   readonly products = input.required<ListEntry[]>();
   /** Shows placeholders until there are products. */
   readonly isLoading = input(false);
-  /** Groups the products below the headings of their families, without pictures. */
+  /** Whether to group the products by family, each group below a heading. The tiles then have no pictures. */
   readonly byFamily = input(false);
   readonly limitTo = input<number>();
   readonly mode = input<'landscape'>();
@@ -44,7 +44,7 @@ export class ProductList implements DoCheck {
   /** Preferred tags: each tile shows the icon of only one tag, if possible one of these. */
   readonly boostProductTags = input<readonly number[]>();
   readonly isSpecialsDialog = input(false);
-  /** Whether the list shows products that are out of stock in the dialog that offers replacements for them. */
+  /** Whether this is the row with the missing product, in the dialog that offers replacements for that product. */
   readonly isFromRecommendationPopup = input(false);
   /** The list's name in analytics. */
   readonly source = input<string>();
@@ -52,7 +52,7 @@ export class ProductList implements DoCheck {
   protected readonly large = CATEGORIES_TYPES.LARGE_ITEMS;
   protected readonly isBumper = isBumper;
   protected readonly productsContext = inject(Products).productsEditContext();
-  /** The groups of a list by family, in the order in which the families first appear in it. */
+  /** The groups if `byFamily` is set, in the order in which their families first appear in the list. */
   protected groups: Group[] = [];
   private seen?: { list: ListEntry[]; length: number };
 

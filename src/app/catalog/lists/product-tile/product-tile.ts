@@ -49,16 +49,16 @@ export class QvProductTile implements OnInit {
   /** The list's name in analytics, and the tile's index in the list. */
   readonly source = input<string>();
   readonly itemPosition = input<number>();
-  /** Index and type of the home screen's component that contains the list. */
+  /** For a tile in a strip, as on the home screen: the strip's index on its screen, and its type. */
   readonly componentPosition = input<number>();
   readonly componentType = input<number>();
   readonly categoryType = input<CategoriesType>();
   /** Preferred tags: the tile shows the icon of only one tag, if possible one of these. */
   readonly boostProductTags = input<readonly number[]>();
-  /** Whether the tile is in a group of a menu, where tiles have no picture. */
+  /** Whether the list groups its products by family, like a menu. The tile then has no picture. */
   readonly isGrouped = input(false);
   readonly isSpecialsDialog = input(false);
-  /** A special that contains only this product. The tile shows the special's picture and name. */
+  /** A special for only this product. The tile shows the special's name, and its picture if it has one. */
   readonly special = input<Special>();
   readonly isFromRecommendationPopup = input(false);
   /** False if the tile has no buttons, because the product is added in another way. */
@@ -66,7 +66,7 @@ export class QvProductTile implements OnInit {
 
   protected readonly isEitherWay = isSoldEitherWay;
   protected readonly specialName = specialName;
-  /** Whether the original price is shown beside that of a special. */
+  /** Whether the new design for specials also shows the original price. */
   protected readonly isOriginalShown = isShowOriginalPriceEnabled;
 
   ngOnInit(): void {
@@ -84,7 +84,7 @@ export class QvProductTile implements OnInit {
     return this.categoryType() === CATEGORIES_TYPES.LARGE_ITEMS;
   }
 
-  /** Whether this is one of the home screen's small tiles. */
+  /** Whether this is a small tile in a strip, as on the home screen. */
   protected get isSmallHomeTile(): boolean {
     return this.componentType() !== undefined && !this.isLarge;
   }

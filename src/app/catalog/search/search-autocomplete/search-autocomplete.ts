@@ -99,21 +99,24 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   readonly field = input.required<HTMLInputElement>();
   /** How long to wait after a change of the text before the request is sent, in milliseconds. */
   readonly threshold = input(300);
-  /** Emitted when the shopper closes the suggestions with "back", without choosing one. */
+  /** Emitted when the shopper uses "back" instead of choosing a suggestion. */
   readonly left = output<void>();
 
   protected answer?: Answer;
   /** The text of the last request that has ended, successfully or not. */
   private settled?: string;
-  /** Whether the text of the last response was long enough to count as a search. */
+  /** Whether the text had at least `SHORTEST` characters when the last response arrived. */
   protected isSearchResult = false;
   protected products: Product[] = [];
   protected readonly productsContext = inject(Products).productsEditContext();
   private isFieldFocused = false;
   private isPanelFocused = false;
-  /** Whether a dialog covers the open panel. The panel is visible again when the dialog closes. */
+  /** Whether the shopper is using a dialog above the open panel. The panel stays open below the dialog. */
   private isBelowDialog = false;
-  /** Whether the panel was closed by a choice, "back" or Escape, and the shopper hasn't returned to the field since. */
+  /**
+   * Whether something has closed the panel, such as a choice or "back", and the shopper hasn't returned to the field
+   * since.
+   */
   private isChosen = false;
   private stopListening?: () => void;
   private asked = 0;
@@ -147,13 +150,13 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.zone.runOutsideAngular(() => this.host.addEventListener('touchmove', focusPanel, { passive: true }));
     if (document.activeElement === field) this.focus();
     this.events.on('historyBack', () => this.isBelowDialog || this.closeAndEmitLeft(), this.destroyed);
-    // If the panel is open, "back" only closes it. This listener has to run before that of `BackButton`, which cancels
-    // the step back. Any other step leads to another screen. It closes the panel, too, because `BackButton` would
-    // otherwise also cancel the next "back" on that screen.
+    // `BackButton` cancels a step back while the panel is open. This listener needs a higher priority, because the
+    // router calls no further listeners for a cancelled step.
     const closeOnTransition = (transition: Transition) => {
       if (!this.isVisible) return;
       const isBack = transition.originalTransition().options().source === 'url';
       if (isBack && this.root.isSearchAutocompleteShown) this.closeAndEmitLeft();
+      // Another screen opens. If the panel stayed open there, the next "back" would only close the panel.
       else if (!transition.dynamic() && !(isBack && this.isBackHandledByDialog)) this.isChosen = true;
     };
     this.destroyed.onDestroy(this.transitions.onStart({}, closeOnTransition, { priority: 30 }) as () => void);
@@ -170,8 +173,8 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
       this.stopListening?.();
       this.stopListening = undefined;
     }
-    // When a dialog above the panel closes, a step back removes it from the URL. `BackButton` must not cancel that
-    // step.
+    // While this is true, `BackButton` cancels each step back. But if the URL contains a dialog, a step back closes
+    // that dialog, and must not be cancelled.
     this.root.isSearchAutocompleteShown = this.shown && !this.design.isCurrentUrlADialog;
   }
 
@@ -189,7 +192,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     return !!dialog && !dialog.options.dontPreventRouteChange;
   }
 
-  /** Whether the visible results belong to an earlier text. */
+  /** Whether the current text hasn't been searched for yet. The visible results may then belong to an earlier text. */
   protected get showsOldResults(): boolean {
     return this.settled !== this.query();
   }
@@ -215,7 +218,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
     this.openSearchScreen({ query: this.query(), filter });
   }
 
-  /** Opens the search screen with the typed text, for one category or brand. */
+  /** Opens the search screen for a suggested category or brand. */
   protected searchByFilters(type: 'category' | 'brand', shortcut: Shortcut): void {
     const [query, title] = [this.query(), this.titleOf(shortcut)];
     const ids = typeof shortcut === 'string' ? undefined : [shortcut.id];

@@ -69,8 +69,8 @@ export class MyShoppingListsCtrl implements OnInit {
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
     this.myShoppingLists = shopLists.map(list => {
       const entry = known.get(list.id);
-      // While the shopper edits a name, the entry keeps the old one. Otherwise, closing the text field unchanged would
-      // undo a new name from another device.
+      // Leaves an entry alone while its name is being edited or saved. If the name changed below the open text field,
+      // closing that field would save the old name again.
       return entry?.isEditing || entry?.renaming ? entry : Object.assign(entry ?? list, list);
     });
   }

@@ -91,15 +91,15 @@ export class SingleShoppingListCtrl {
   /** How many of the list's products are no longer sold. The shopper has already been told of these. */
   private gone = 0;
   private renewing?: Promise<void>;
-  /** How often the shopper has changed the list on this screen. */
+  /** How often the shopper has changed or removed an item on this screen. Comments don't count. */
   private timesChanged = 0;
   protected groups: Group[] = [];
   protected total = { quantity: 0, price: 0, lines: 0 };
   private readonly rows = viewChildren<NearRows<ListItem>>(NearRows);
   protected isBusy = false;
   /**
-   * Whether the list at the back end is empty. Even if it isn't, the screen may show no items, because it leaves out
-   * products that are no longer sold.
+   * Whether the back end's list was empty when it was last loaded. Even if it wasn't, the screen may show no items,
+   * because it leaves out products that are no longer sold.
    */
   private isEmpty = false;
   protected readonly filters: SideFilter[] = [];
@@ -153,8 +153,7 @@ export class SingleShoppingListCtrl {
     for (const item of known) {
       if (!before.size) item.isChoosing = this.ticks[keyByLine(item)];
       if (!isUnitsWeighable(item.product) || item.isCase) continue;
-      // A quantity with decimals is a weight. An older list may contain a weight even for a product that lists now
-      // count in pieces.
+      // The list doesn't say whether a quantity is a weight or a number of pieces. With decimals, it must be a weight.
       item.soldBy = item.product.soldBy = item.quantity % 1 ? 'Weight' : soldByInLists(item.product);
     }
     markStock(known);
@@ -311,11 +310,11 @@ export class SingleShoppingListCtrl {
   }
 
   protected async deleteShopList(): Promise<void> {
-    // While another action is in progress, the list isn't deleted. The screen only shows which items are left.
+    // The items are being added to the cart, or the list is already being deleted. Only updates the rows.
     if (this.isBusy) return this.groupAndAddUp();
     this.isBusy = true;
     const deleted = this.lists.request('DELETE', undefined, this.listId);
-    // Also leaves the screen if another tab has already deleted the list. After any other failure, the list stays. The
+    // Also leaves the screen if the list was already deleted elsewhere. After any other failure, the list stays. The
     // request has already shown an alert.
     await deleted.then(() => this.leave(), this.leave).catch(() => this.groupAndAddUp());
     this.isBusy = false;
@@ -365,7 +364,10 @@ export class SingleShoppingListCtrl {
   }
 }
 
-/** Groups the items by the third level of their category, and sorts the groups by the id of the category. */
+/**
+ * Groups the items by category, at most down to the third level of the category tree. Sorts the groups by the ids of
+ * the categories.
+ */
 function groupByCategory(items: ListItem[]): Group[] {
   const groups = new Map<number, Group>();
   for (const item of items) {

@@ -31,7 +31,7 @@ import { ListItemRow } from '../list-item/list-item';
 /** The products that the back end suggests, or an error. */
 export interface SmartList {
   items: ServerListItem[];
-  /** Whether these are the products that all shoppers buy, because this shopper hasn't bought enough yet. */
+  /** Whether these are the shop's popular products, because this shopper hasn't bought enough yet. */
   isSitePopularProducts?: boolean;
   error?: string;
 }
@@ -125,7 +125,7 @@ export class SmartListCtrl implements OnInit {
   });
 }
 
-/** Returns the quantity that one tap on "+" adds. */
+/** Returns by how much one tap on "+" or "-" changes the quantity. */
 function quantityStep({ product, isCase, soldBy }: ListItem): number {
   const byWeight = !isCase && (soldBy === 'Weight' || isWeightQuantity(product));
   return byWeight ? product.weight || product.unitResolution || 0.5 : 1;

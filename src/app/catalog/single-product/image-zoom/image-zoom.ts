@@ -6,9 +6,9 @@ import { QvImagesLoader } from '../../../product/images-loader';
 import type { Point, Size } from '../../view-360/placing';
 import { fitIntoFrame, limitOffset } from './zoomed';
 
-/** How many times the picture is enlarged. */
+/** A zoom factor: 3 shows the picture three times as large. It may also be a function that returns the factor. */
 type Factor = number | (() => number);
-/** A step of the zoom buttons. The first step with `isDefault` is active at first. */
+/** A step of the zoom buttons. A new picture starts at the step with `isDefault`, or else at the first one. */
 type ZoomStep = Factor | { value: Factor; isDefault?: boolean };
 
 const GLASS_ZOOM = 2;
@@ -51,8 +51,8 @@ export class QvImageZoom implements OnChanges {
   protected calcImageUrl = '';
   protected step = 0;
   /**
-   * How far the shopper has moved the picture, in pixels. If it is enlarged three times, a drag by 30 pixels counts as
-   * 10.
+   * How far the shopper has moved the picture, in pixels without the zoom: at a zoom factor of 3, a drag by 30 pixels
+   * counts as 10.
    */
   protected offset = MIDDLE;
   /** Position of the magnifying glass, and size and position of the enlarged picture inside it. */
