@@ -140,8 +140,8 @@ export class Retailer {
   private async loadSettings(isFirst: boolean): Promise<RetailerSettings> {
     this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
-    // The start page may contain retailers. They are converted only once, because the app adds its own data to them,
-    // which may contain circular references.
+    // The start page may contain retailers. They are converted only once, because the app later adds data with circular
+    // references to them.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
     for (const each of onPage) parseSettings(normalizeFields(each, CONFIGURATION.url));
     const retailer = embedded ?? parseSettings(await this.requestSettings(isFirst));

@@ -19,7 +19,7 @@ export interface DialogOptions<C = unknown> {
    * close the dialog either.
    */
   clickOutsideToClose?: boolean;
-  /** Whether Escape closes the dialog, and usually also a phone's "back" button. True by default. */
+  /** Whether Escape closes the dialog. True by default. The same usually applies to a phone's "back" button. */
   escapeToClose?: boolean;
   /** Whether another screen can open under the dialog. By default, the dialog refuses that. */
   dontPreventRouteChange?: boolean;
