@@ -56,7 +56,7 @@ export const NEW_ADDRESS_KEY = 'newAddress';
 /** Storage key for the highest age that the shopper has confirmed. A logout removes it. */
 export const CONFIRMED_AGE_KEY = 'ageRestriction';
 
-/** Storage key for whether the current login began with a registration, when the shopper agreed to the terms. */
+/** Storage key for whether the current login began with a registration, and so with consent to the terms. */
 export const JUST_REGISTERED_KEY = 'isFirstUserLogin';
 
 /** Storage key for the phone number or e-mail address to which the login dialog has sent a code. */

@@ -34,7 +34,7 @@ export class FirstLogin {
       answer = await make();
     } catch (failure) {
       if (isOutage(failure)) this.halfwayEmail = email;
-      // Whether an earlier call of `make` may have worked. If so, the login below is tried in spite of the refusal.
+      // If `make` may have been refused only because an earlier call has worked, tries to log in all the same.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
       if (!mayBeMade) this.showAndThrow(failure);
       refusal = failure;

@@ -157,7 +157,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         if (settings.isNeedJoinClub) this.askMissingDetails({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
         else await this.announceAndLeave();
       } catch {
-        // If the shopper is logged in all the same, a later step has failed, so doesn't report a failed login.
+        // Reports a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
         if (!this.session.getUserLoginData()) this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email } });
         this.captcha.formSubmitFailed({});
       }
@@ -229,8 +229,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       url: '/v2/retailers/:rid/users/:uid/loyalty-clubs/_extended-registration',
       data: {
         ...user,
-        // Leaves out an empty e-mail address, because it would replace the one in the shopper's account. It is empty
-        // after a login with a code.
+        // Leaves out an empty e-mail address, because it would replace the one in the shopper's account. It is usually
+        // empty after a login with a code.
         email: email || undefined,
         ...(fields.some(({ model }) => model === 'password') && { password, confirmPassword }),
         firstName,
