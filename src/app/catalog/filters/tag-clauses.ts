@@ -21,8 +21,8 @@ export class TagClauses {
 }
 
 /**
- * Limits a request to products that have all of these tags. The retailer can exclude products from the filter for a
- * tag, but not from that for express delivery.
+ * Limits a request to products (or with `isSpecials` to specials) that have all of these tags. Leaves out products that
+ * the retailer has excluded from the filter for a tag. The tag of express delivery has no such exclusions.
  */
 export function addTagClauses(params: SearchParams, ids: readonly number[], isSpecials: boolean): void {
   if (!ids.length) return;

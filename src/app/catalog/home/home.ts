@@ -97,7 +97,7 @@ export class HomeCtrl implements DoCheck {
   protected mobileCarousel: { data: HomePageComponent }[] = [];
   /** Whether the retailer's own shortcuts replace the app's buttons. Undefined until the back end has responded. */
   protected hideNavigationButtons?: boolean;
-  /** Whether the app has tried to restore the shopper's branch and area, which the device stores. */
+  /** Whether the app has tried to restore the shopper's branch and area. */
   protected isConfigured = false;
   protected isEnableNewNavBar = false;
   protected showGradient = false;

@@ -23,7 +23,7 @@ export class QvHomePageComponents {
   /** The requests in progress, by the index of the first component that they ask for. */
   private readonly running = new Map<number, Promise<void>>();
 
-  /** Returns up to four components, beginning at index `from`. Leaves out those that an earlier page contains, too. */
+  /** Returns up to four components, beginning at index `from`. Leaves out those that are on an earlier page. */
   async getHomePageComponents(from = 0): Promise<HomePageComponent[]> {
     if (!this.isPageCached(from)) {
       if (!this.running.has(from)) {

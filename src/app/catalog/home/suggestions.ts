@@ -23,7 +23,7 @@ const mapTexts = <T>(texts: Record<number, string>, make: (text: string) => T): 
   Object.fromEntries(Object.entries(texts).map(([language, text]) => [language, make(text)]));
 
 /**
- * Creates the home screen's strip of suggested products or specials, which stands above the retailer's own components.
+ * Creates the home screen's strip of suggested products or specials, which stands above the retailer's own strips.
  * `href` is the URL of the screen with all specials.
  */
 export function createSuggestionsStrip(retailer: RetailerSettings, href: string): HomePageComponent {

@@ -52,8 +52,8 @@ export class Bumpers {
   }
 
   /**
-   * Returns the product's recipes, videos or banners, whichever `kind` says. Leaves out those that
-   * are meant for other retailers, or are in another language.
+   * Returns the product's recipes, videos or banners, whichever `kind` says. Leaves out those that are
+   * meant for other retailers, or are in another language.
    */
   private availableBumpers(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;

@@ -18,7 +18,7 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
-/** Delay before a failed request for the order is repeated. Shoppers who don't see their order may order again. */
+/** Delay before the request for the order is repeated after an outage. Shoppers who don't see it may order again. */
 const ASK_AGAIN_AFTER = 5000;
 /** Whether the shopper has closed the message. Until the page reloads, it only appears together with an open order. */
 let isClosed = false;

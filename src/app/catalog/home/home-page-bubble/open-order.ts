@@ -11,7 +11,7 @@ import { ORDER_STATUS_STAGES } from '../../../orders/enums';
 
 const { EXPRESS_DELIVERY, PICK_AND_GO, DELIVERY } = DELIVERY_TYPES;
 
-/** The shopper's open order on the home screen: when it comes, its status, and the buttons to edit it. */
+/** The shopper's open order on the home screen: its day and time, its status, and the buttons to edit it. */
 @Component({
   selector: 'open-order',
   imports: [QvIcon, TranslatePipe, WrittenPipe],
@@ -65,7 +65,7 @@ export class OpenOrder {
     const type = this.widget.order?.branchDeliveryTypeId;
     // Retailers with express delivery show both buttons, but none for an express order.
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
-    // Other retailers show only one of the buttons. Their settings decide which.
+    // Other retailers show at most one of the buttons. Their settings decide which.
     return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;
   }
 }
