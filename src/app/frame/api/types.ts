@@ -52,7 +52,7 @@ export interface Finished<T = unknown> extends HttpAnswer<T> {
 
 /** What a failed request rejects with. */
 export interface RequestError extends Finished<Failure | null> {
-  /** The name of the retry rule that would have repeated this request, if `doNotRetry` hadn't prevented that. */
+  /** The name of the retry rule that would have handled this failure without `doNotRetry`. */
   retryName?: string;
 }
 
