@@ -37,7 +37,7 @@ import { ImagePipe } from '../frame/filters/image';
       object-fit: contain;
     }
 
-    /* A low window has no room for the picture, for example above an on-screen keyboard. */
+    /* An open on-screen keyboard leaves no room for the picture. */
     @media (height < 500px) {
       :host {
         display: none;
