@@ -24,7 +24,7 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
     inject(Events).on('config.language.set', dropOtherLanguages, destroyed);
     dropOtherLanguages();
     destroyed.onDestroy(() => (this.shown.items = []));
-    // Links the products of a restored list again. What they were linked to was emptied when the shopper left.
+    // A restored list's products are still linked to the closed screen's list, which is empty. Links them to this one.
     this.items.filter(isProduct).forEach(createNeighbourLinker(this.shown, 0));
   }
 

@@ -34,7 +34,7 @@ export class ProductList implements DoCheck {
   private readonly dataLayer = inject(DataLayer);
 
   readonly products = input.required<ListEntry[]>();
-  /** Shows placeholders until there are products. */
+  /** Whether to show placeholders until there are products. */
   readonly isLoading = input(false);
   /** Whether to group the products by family, each group below a heading. The tiles then have no pictures. */
   readonly byFamily = input(false);
