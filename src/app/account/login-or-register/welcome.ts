@@ -12,7 +12,7 @@ import type { LeadsTo } from '../after-login';
 import { User } from '../user';
 import { UserVerificationDialog } from '../user-verification/user-verification-dialog';
 
-/** Asks new shoppers to verify their phone number, and offers them the loyalty club. */
+/** Asks new shoppers to verify their phone number and to join the loyalty club, if the retailer wants that. */
 @Injectable({ providedIn: 'root' })
 export class Welcome {
   private readonly config = inject(Config);
