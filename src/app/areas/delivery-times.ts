@@ -17,7 +17,7 @@ import { Answers, AreaSlots, NextDelivery, findAreaPerMode, findNextSlot } from 
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {
-  /** Sent for delivery only. */
+  /** Ignored for pickup. */
   address?: Partial<Address> & { isDropPinAddress?: boolean; isNewAddressVersion?: boolean };
   cartId?: number;
   areaId?: number;
@@ -29,8 +29,8 @@ export interface SlotQuery {
   isGoogleMapDropPinNotDetect?: boolean;
   maxDisplayDays?: string | Date;
   /**
-   * Requests only slots that suit the cart. If all its products need delivery within days, only such slots are
-   * returned, otherwise only the other types.
+   * Whether product tags decide what is requested. If all products in the cart are tagged for delivery within some
+   * days, without a time slot, requests only this kind of delivery. If not, requests all other kinds.
    */
   isDeliveryWithinDaysByTag?: boolean;
 }
@@ -54,7 +54,7 @@ export class QvDeliveryTimesService {
   private readonly zone = inject(NgZone);
   private readonly answers = new Map<string, Promise<AreaTimes>>();
 
-  /** The branch's delivery types, by their ids. */
+  /** The delivery types that the branch offers. The keys are their ids. Loaded by `init`. */
   types?: Record<number, unknown>;
 
   async init(apiOptions?: ApiOptions): Promise<Record<number, unknown>> {
@@ -87,8 +87,8 @@ export class QvDeliveryTimesService {
   }
 
   /**
-   * Finds the next slot, and writes it and all other slots into `holder`. The result has no `area` if an earlier slot
-   * may be missing because of an outage, or if no area was found. Returns undefined after an unexpected error.
+   * Finds the next slot, and writes it and the list of slots into `holder`. If a request has failed, and slots may
+   * therefore be missing, the result has no `area`. Returns undefined after an unexpected error.
    */
   async getNextDeliveryTimes(
     holder: NextDelivery,
@@ -185,7 +185,7 @@ export class QvDeliveryTimesService {
     return this.injector.get(Cart);
   }
 
-  /** Whether all products in the cart have the tag for delivery within days. */
+  /** Whether all products in the cart are tagged for delivery within some days, without a time slot. */
   private get needsDeliveryWithinDays(): boolean {
     return !!this.cart.total.crossProductTagTypes?.[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
   }

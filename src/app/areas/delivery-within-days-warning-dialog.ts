@@ -7,7 +7,8 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';
 
 /**
- * Warns the shopper if the area only has delivery within days, but some products in the cart aren't delivered that way.
+ * Warns the shopper if the chosen area only delivers within some days, without a time slot, but not all products in the
+ * cart are tagged for that.
  */
 @Injectable({ providedIn: 'root' })
 export class DeliveryWithinDaysWarningDialog {
@@ -17,7 +18,6 @@ export class DeliveryWithinDaysWarningDialog {
   private readonly design = inject(MDesign);
   private readonly injector = inject(Injector);
 
-  /** Shows the warning if it is needed. Resolves when the shopper has closed it. */
   async show(): Promise<void> {
     await this.config.waitForInit();
     const { branchAreaId } = this.chosen;

@@ -15,7 +15,7 @@ import { quietly } from '../frame/quietly';
 
 type Day = SlotDay & { disabled?: boolean };
 
-/** Express delivery that is available now. The slot picker lists it first, followed by the delivery days. */
+/** Express delivery that is available now. The slot picker lists it before the delivery days. */
 export interface ExpressOffer {
   /** Today, with the express slot only. */
   day: SlotDay;
@@ -33,7 +33,7 @@ export interface ExpressOffer {
   leave: () => void;
 }
 
-/** Returns today's express slot if it is open now. */
+/** Returns today's express slot, with its day, if it is available now. */
 export function findOpenExpress(days: readonly Day[], now = Date.now()): { day: Day; slot: TimeSlot } | undefined {
   const day = days.findLast(each => each.isToday && !each.disabled);
   const slot = day?.times.findLast(
@@ -55,7 +55,7 @@ export class ExpressDelivery {
   private readonly delivery = inject(DeliveryMode);
   private readonly mDesign = inject(MDesign);
 
-  /** Returns the offer for an area, if there is one. Doesn't change `days`, because other components show them too. */
+  /** Returns the offer if express delivery is available now. Doesn't remove the express slot from `days`. */
   findOffer(days: readonly Day[], area: Area): ExpressOffer | undefined {
     const { isOffered, isExpress, setting } = this.delivery;
     const open = isOffered ? findOpenExpress(days) : undefined;

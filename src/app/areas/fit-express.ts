@@ -6,13 +6,16 @@ import { DELIVERY_MODE_TOGGLE } from './enums';
 /** The shopper's answer in the dialog that lists the products that express delivery doesn't accept. */
 interface Answer {
   isConfirmed: boolean;
-  /** Removes the listed products, and reduces quantities above the limit. Does nothing if the shopper has refused. */
+  /**
+   * Removes the products that express delivery doesn't accept, and reduces quantities above its limits. Does nothing if
+   * the shopper has refused.
+   */
   fit: () => void;
 }
 
 /**
  * Asks the shopper whether to remove what express delivery doesn't accept, and removes it if they agree. Returns their
- * answer, or undefined if express delivery accepts the whole cart.
+ * answer, or undefined if there is nothing to remove.
  */
 export async function askAndFit(...asked: Parameters<typeof askToFit>): Promise<boolean | undefined> {
   const answer = await askToFit(...asked);

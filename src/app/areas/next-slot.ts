@@ -27,8 +27,8 @@ export type Answers = [delivery?: AreaTimes, pickup?: AreaTimes];
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
 
 /**
- * Finds the earliest slot, and lists all slots by area. If an area is `chosen`, the earliest slot is one of the same
- * delivery type.
+ * Finds the next slot, and lists the slots by area. If an area is `chosen`, only slots of its delivery type can be the
+ * next one.
  */
 export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTypeId: DeliveryType }) {
   const moreSlots: MoreSlots = {};
@@ -65,8 +65,8 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
 }
 
 /**
- * Returns the areas in the response's list if it has several, and the chosen one isn't among them. Otherwise returns
- * the response itself, which also describes an area.
+ * Returns only the chosen area if the response contains it, and otherwise all areas of the response. The response's own
+ * fields describe one area, usually the chosen one.
  */
 function relevantAreas(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
   const { areas = [] } = answer;
@@ -89,8 +89,7 @@ const hasNoSlots = (answer?: AreaTimes) =>
 
 /**
  * Finds the areas for scheduled and for express delivery. Prefers the stored area, then the area where the shopper was
- * before express delivery. `isExpressSupported` is undefined if the responses don't say whether express delivery is
- * available.
+ * before express delivery. `isExpressSupported` is undefined if it isn't known whether express delivery is available.
  */
 export function findAreaPerMode([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;

@@ -13,7 +13,10 @@ import { ChosenArea } from './chosen-area';
 import { ShopperArea } from './shopper-area';
 import { renewTypedPlaceOnLeave } from './typed-place';
 
-/** Fills the hook `RESTORE_AREA`, and registers the event listeners of this folder. */
+/**
+ * Restores the shopper's branch and area when the app starts. After a guest has logged in, decides whether their area
+ * replaces the one in the account.
+ */
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideHook(RESTORE_AREA, () => {
     renewTypedPlaceOnLeave(inject(ChosenArea));
@@ -30,20 +33,21 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
       if (area) await injector.get(ShopperArea).storeInAccount(area);
     });
-    // If the account already has another area, the guest's area replaces it only after the shopper has put a product
-    // into the cart there. After a login, this waits until the account's cart is loaded, because the account's area
-    // tells in which branch that cart is.
+    // If the account already has an area, the one that the shopper chose as a guest replaces it only after they have
+    // put a product into the cart. `guestsArea` is then "used".
     const markGuestsAreaUsed = () => {
       if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');
     };
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // The delivery fee, and products that come with the server's cart or with a placed order, don't count.
+      // Only products that were just added on this device count, not fees or lines from the server's cart.
       if (isSecondTime === undefined && lines.some(isProduct)) markGuestsAreaUsed();
     });
     events.on('cart.lines.quantityChanged.click', ({ lines }) => {
       if (lines.some(({ quantity, oldQuantity }) => quantity > oldQuantity)) markGuestsAreaUsed();
     });
+    // Replaces the account's area only after the cart was loaded, because the app may have to look for the shopper's
+    // cart in the branch of that area first.
     events.on('cart.update.complete', () => {
       const chosen = injector.get(ChosenArea);
       const isNews = onDevice.getItem('guestsArea') === 'used' && !!injector.get(User).settings.id;

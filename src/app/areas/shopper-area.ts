@@ -43,13 +43,13 @@ export class ShopperArea {
   }
 
   /**
-   * Stores the area in the shopper's account, so that their other devices find the cart. Guests have no account, so the
-   * device notes that their area has to be stored after the login.
+   * Stores the area in the shopper's account. Another device that has no cart yet requests the shopper's cart from the
+   * branch of this area. For a guest, only notes on the device that they have chosen an area.
    */
   async storeInAccount(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};
-    // If the guest has products in the cart, the area is "used". After the login, it then replaces another area in the
-    // account.
+    // "used" means that this area will replace the one in the account after the login. It does so only if the guest has
+    // products in the cart.
     if (!uid) return onDevice.setItem('guestsArea', this.cart.totalLinesWithoutCoupon() ? 'used' : 'chosen');
     this.user.settings.areaId = area.id;
     // If the request fails, `guestsArea` stays on the device. If it is "used", the next update of the cart repeats the
@@ -93,7 +93,8 @@ export class ShopperArea {
       return await this.api.request({ method: 'POST', url, data: { areaId, deliveryTypeIds } }, options);
     } catch (failure) {
       if (!isNotFound(failure)) throw failure;
-      // Another device has ordered this cart. Load the next cart, which gets the fee of the current area anyway.
+      // The cart is gone, for example because another device has ordered it. Load the next cart, which gets the fee of
+      // the current area anyway.
       quietly(this.cart.init());
       return true;
     }

@@ -44,7 +44,7 @@ export class ShopperPlace {
    */
   async restorePlace({ branchId, areaId, areaName, isChosen = false, mode }: Place): Promise<boolean> {
     const { branchChoice, chosen, delivery } = this;
-    // The shopper has followed a link to this branch. They want to be here, so don't move them.
+    // The shopper has followed a link to this branch, or their own branch is closed. Don't move them.
     if (chosen.isQueryBranch) return false;
     // `changeBranch` needs an area. If the shopper had none, -1 makes it choose any area, which is cleared below.
     const willReload = await branchChoice.changeBranch(branchId, areaId || -1, { forceBranchChange: true });

@@ -1,7 +1,7 @@
 import type { Config } from '../frame/config/config';
 import type { SlotDay, SlotSpecial, TimeSlot } from './types';
 
-/** Sorts the slots of each day by start time. If `isByDisplay` is true, the start that the shopper sees counts. */
+/** Sorts the slots of each day by start time. With `isByDisplay`, `fromDisplay` counts as the start if it is set. */
 export function sortSlots(days: SlotDay[], isByDisplay: boolean): SlotDay[] {
   const start = ({ from = '', fromDisplay }: TimeSlot) => new Date((isByDisplay && fromDisplay) || from).getTime() || 0;
   for (const day of days) day.times?.sort((a, b) => start(a) - start(b));

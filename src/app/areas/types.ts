@@ -19,7 +19,7 @@ export interface TimeSlot {
   typeId?: DeliveryTimesType;
   from?: string;
   to?: string;
-  /** The shopper sees this start instead of `from` if the law lets the retailer promise only a start (`twoHourLaw`). */
+  /** Shown instead of `from` if the retailer promises the delivery within two hours after this time (`twoHourLaw`). */
   fromDisplay?: string;
   newFrom?: string;
   newTo?: string;
@@ -41,7 +41,7 @@ export interface TimeSlot {
   isFull?: boolean;
   /** Set by screens: the slot is visible but can't be chosen. */
   disabled?: boolean;
-  /** Only set for the next slot, with the values of its day. */
+  /** `findNextSlot` sets these two fields on the slot that it returns. They are copied from the slot's day. */
   isToday?: boolean;
   date?: string | Date;
 }
@@ -103,7 +103,7 @@ export interface AreaOfTimes {
   /** False if the area has no free slots. */
   haveAvailableDeliverySlots?: boolean;
   timesObject?: { times?: Times };
-  /** Set if the area is one of several in a response. Contains at least the express slot. */
+  /** Set on the areas in the list `areas` of a response. May contain only the express slot. */
   times?: Times;
 }
 
@@ -161,7 +161,7 @@ export interface IndexedArea extends Area {
   retailer: RetailerSettings;
   /** 1 for areas of the preferred retailer, else 0. */
   preferredRetailerSort: number;
-  /** Slots that the last search by address found. */
+  /** Slots from the last search by address that has found this area. */
   times?: Pick<TimeSlot, 'newFrom' | 'newTo' | 'isFull'>[];
 }
 

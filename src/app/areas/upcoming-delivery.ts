@@ -7,7 +7,7 @@ import type {} from './chosen-area';
 export class UpcomingDelivery {
   /** True while the next slot and its area are loading. "user.fetchArea.finish" is emitted at the end. */
   fetchingUserArea = false;
-  /** Whether the area has no free delivery slots. */
+  /** Whether the last search found no free delivery slots in the current area. False after a change of area. */
   noAvailableDeliverySlots = false;
 
   constructor() {

@@ -29,7 +29,7 @@ import type { MapAddress } from '../types';
 })
 export class GoogleMapDialogCtrl {
   protected readonly dialog = inject(OpenDialog);
-  /** The typed city or zip code. The map starts there if the shopper's position isn't known. */
+  /** The typed city or zip code. The map starts there if the shopper denies access to their position. */
   readonly defaultLocation = input<string>();
   protected addressDetail?: MapAddress;
 }

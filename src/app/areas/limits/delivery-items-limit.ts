@@ -15,10 +15,7 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
   [DELIVERY_TYPES.PICKUP]: 'qv-icons-retailer-details',
 };
 
-/**
- * Tells the shopper that the area accepts no more products, and offers to change the delivery method if there are
- * others.
- */
+/** Tells the shopper that the area accepts no more products. May also offer to change the delivery method. */
 @Component({
   selector: 'qv-delivery-items-limit',
   imports: [QvDialog, QvIcon, TranslatePipe],
@@ -66,7 +63,7 @@ export class DeliveryItemsLimit {
   protected readonly dialog = inject(OpenDialog);
   protected readonly icons = ICONS;
   protected changeDeliveryTab = false;
-  /** The delivery types that the shopper can choose from. Empty if there is no choice. */
+  /** The delivery types that the shopper can choose from. If this is empty, the dialog doesn't offer a change. */
   readonly deliveryMethods = input<DeliveryType[]>([]);
 
   protected get limitText(): string {

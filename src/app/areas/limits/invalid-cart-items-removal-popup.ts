@@ -15,8 +15,8 @@ import { DELIVERY_MODE_TOGGLE } from '../enums';
 import { expressName, limitMessage, productLimit } from '../product-limit';
 
 /**
- * Lists the products in the cart that express delivery doesn't accept. Returns whether the shopper agrees to remove
- * them.
+ * Lists the products in the cart that express delivery doesn't accept, at least not in this quantity. Returns whether
+ * the shopper agrees to remove them or to reduce the quantity.
  */
 @Component({
   selector: 'qv-invalid-cart-items-removal-popup',
@@ -100,7 +100,10 @@ export class InvalidCartItemsRemoval {
       .replace('{y}', String(quantity));
   }
 
-  /** Closes the dialog, and opens the cart if it has too many products. The caller removes the listed products. */
+  /**
+   * Closes the dialog. The code that has opened it then changes the cart. If the dialog has also warned that the cart
+   * has too many products, opens the cart screen.
+   */
   protected removeLinesAndSwitchToExpressDelivery(): void {
     const isOverLimit = this.shouldShowExceedLimitWarning();
     this.dialog.hide({ isConfirmed: true });

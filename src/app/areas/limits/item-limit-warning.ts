@@ -12,8 +12,8 @@ import { IconButton } from '../../frame/widgets/icon-button';
 const CLOSED_KEY = 'zentaroDeviceShowPopUpWarning';
 
 /**
- * Warns that the cart has more products than express delivery accepts. If the shopper closes the warning, it doesn't
- * appear on this device again.
+ * Warns that the cart has more products than express delivery accepts. After the shopper has closed the warning, it
+ * usually doesn't appear on this device again.
  */
 @Component({
   selector: 'item-limit-warning',

@@ -32,7 +32,7 @@ export interface PinMap {
   useFactory: () => inject<GMap>(globalThis.nativeShell ? GgMapMobileService : GoogleMapService),
 })
 export abstract class GMap {
-  /** Creates a map within the element. If that fails, the message of the error is a translation key. */
+  /** Creates a map within the element. If the map can't be loaded, the message of the error is a translation key. */
   abstract initMap(element: HTMLElement, options: PinMapOptions): Promise<PinMap>;
 
   /** Returns the address at a position, or the best match for a text. Rejects if there is none. */

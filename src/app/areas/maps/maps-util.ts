@@ -31,7 +31,7 @@ const EXCLUDED: readonly string[] = [
   GOOGLE_ADDRESS_TYPES.ADMINISTRATIVE_AREA_LEVEL_2,
 ];
 
-/** Sends requests to the maps service through the back end, so that its script needn't be loaded. */
+/** Sends requests to the maps service through the back end. This doesn't need the maps service's script. */
 @Injectable({ providedIn: 'root' })
 export class QvGoogleMapsUtil {
   private readonly api = inject(Api);

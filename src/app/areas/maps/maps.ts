@@ -36,7 +36,6 @@ export class QvGoogleMaps {
       if (!address) throw new Error('The build has no maps service');
       const url = new URL(address, document.baseURI);
       url.searchParams.set('libraries', 'places,drawing,geometry');
-      // The phone app needs no key, because the maps service recognises its app id.
       if (key && !globalThis.nativeShell) url.searchParams.set('key', key);
       url.searchParams.set('callback', 'qvGoogleMaps._onload');
       url.searchParams.set('language', GOOGLE_LANGUAGE_CODES[languageId] ?? 'en');

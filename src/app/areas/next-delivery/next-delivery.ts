@@ -35,10 +35,7 @@ declare module '../../frame/events' {
 
 const DAY_MS = 86_400_000;
 
-/**
- * Whether the shopper was told that there are no deliveries today. This alert appears only once until the app is
- * restarted.
- */
+/** Whether the shopper was told that there are no deliveries today. They are told only once until the page reloads. */
 let hasToldNoDeliveriesToday = false;
 
 /** A strip with the next delivery or pickup. A tap opens a panel with the slots of the coming days. */
@@ -70,7 +67,7 @@ export class NextDeliveryWidget {
 
   protected nextDelivery: NextDelivery = {};
   private loads = 0;
-  /** From this time on, the loaded slots are out of date: the next slot may have begun, or "Today" may be over. */
+  /** If the shopper returns to the app after this time, the slots are loaded again. */
   private freshUntil = 0;
   private midnight?: ReturnType<typeof setTimeout>;
   protected showMoreDetails = false;
@@ -102,14 +99,13 @@ export class NextDeliveryWidget {
   }
 
   /**
-   * Whether to show a placeholder, because the first slots are loading. Later, the old slots stay visible while new
-   * ones are loading.
+   * Whether to show a placeholder, because slots are loading. If older slots are known, these stay visible instead.
    */
   protected get isWaiting(): boolean {
     return this.upcoming.fetchingUserArea && !this.next && !this.delivery.isExpress;
   }
 
-  /** Whether there is nothing to show. False while the slots are loading, so that the screen keeps room for them. */
+  /** Whether there is nothing to show. False while slots are loading, so that the placeholder is visible. */
   protected get isEmpty(): boolean {
     const isKnown = !this.upcoming.fetchingUserArea;
     return isKnown && !this.isShown && !this.shouldShowDisclaimer() && !this.upcoming.noAvailableDeliverySlots;
@@ -139,8 +135,8 @@ export class NextDeliveryWidget {
   }
 
   /**
-   * Returns the start time to show for a slot. It may differ from `from` if the law lets the retailer promise only a
-   * start.
+   * Returns the start time to show for a slot. If the retailer promises the delivery within two hours after the start
+   * (`twoHourLaw`), this is `fromDisplay`, if the slot has one.
    */
   protected visibleStart(slot: TimeSlot): string | undefined {
     return (this.config.retailer?.twoHourLaw && slot.fromDisplay) || slot.from;
@@ -197,9 +193,10 @@ export class NextDeliveryWidget {
       const area = this.chosen.branch && this.chosen.getBranchArea();
       const found =
         this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
-      // If there is no `area`, a response is missing, so it isn't known whether there are deliveries today.
+      // If `found.area` is missing, a request has failed, and there may be more slots. Then don't tell the shopper that
+      // there are no deliveries today.
       if (found?.area && load === this.loads) this.applyNextTime(found, found.area);
-      // If a reload fails, keep the previous slots.
+      // If the slots can't be loaded again, keep the previous ones.
       else if (isAgain) Object.assign(nextDelivery, this.nextDelivery);
     } catch (error) {
       console.error(error);

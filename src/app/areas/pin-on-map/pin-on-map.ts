@@ -35,11 +35,11 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
   private readonly locations = inject(LocationService);
   private readonly map = viewChild<ElementRef<HTMLElement>>('map');
   private readonly search = viewChild<ElementRef<HTMLInputElement>>('search');
-  /** The typed city or zip code. The map starts there if the shopper's position isn't known. */
+  /** The typed city or zip code. The map starts there if the shopper denies access to their position. */
   readonly defaultLocation = input<string>();
-  /** The position at which the map starts if neither the shopper's nor any other position is known. */
+  /** The map starts here if no other position is known. */
   readonly fallback = input<LatLng>();
-  /** Emits the address under the pin, or undefined if the map can't be loaded. */
+  /** Emits the address under the pin, or undefined if the map can't be shown. */
   readonly placed = output<MapAddress | undefined>();
   /** Emitted if no position is known at which the map could start. */
   readonly lost = output();

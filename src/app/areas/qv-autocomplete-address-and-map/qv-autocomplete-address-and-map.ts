@@ -5,7 +5,7 @@ import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 
 /**
  * A button that opens the map, for addresses that aren't suggested. It is the last row of a list of suggested
- * addresses, and is visible even if there are no suggestions.
+ * addresses, which then opens even if there are no suggestions.
  *
  *     <qv-autocomplete #addresses [(qvModel)]="address.text1" hideIfEmpty ...>
  *       <qv-autocomplete-address-and-map (qvOpenGoogleMap)="openMap()" />

@@ -53,17 +53,17 @@ export class SlotPicker implements DoCheck {
   /** The area that the slots belong to. */
   readonly area = input<TimeOptionContext['branchArea']>();
   readonly isDelivery = input.required<boolean>();
-  /** Whether the shopper has to choose a slot themselves. Otherwise, the first free one is selected. */
+  /** Whether to preselect only a day. Otherwise, its first free slot is preselected, too. */
   readonly isAsking = input(false);
   /** Express delivery, if it is available. It is listed before the days. */
   readonly express = input<ExpressOffer>();
   /** Emitted when the shopper taps a slot that isn't available. */
   readonly disabledSlot = output<TimeSlot>();
-  /** Emitted when the last day comes into view, so that the screen can load more days. */
+  /** Emitted when the last day is in view, so that the screen can load more days. */
   readonly lastDay = output();
 
   private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
-  /** Whether the shopper is swiping the row. Otherwise, it scrolls by itself to the chosen day. */
+  /** Whether the row scrolls because the shopper has swiped it, and not because the app scrolls to the chosen day. */
   private isSwiped = false;
   private seen?: { days: readonly SlotDay[]; count: number; express?: ExpressOffer };
 
@@ -118,11 +118,11 @@ export class SlotPicker implements DoCheck {
     const isFitting = await express.choose();
     if (this.destroyRef.destroyed) return;
     if (isFitting) this.chooseDay(express.day);
-    // Express delivery was chosen before, but no longer accepts the cart.
+    // Express delivery was selected before, but doesn't accept the cart. Select a day instead.
     else if (this.day() === express.day) this.chooseDay(this.firstFreeDay);
   }
 
-  /** Returns the slots of a day. Leaves out the express slot, which has its own button. */
+  /** Returns the slots to list for a day. If the express slot has its own button, it isn't listed among the others. */
   protected slotsOf(day: SlotDay): readonly TimeSlot[] {
     const express = this.express();
     const { times = [] } = day;
@@ -147,13 +147,13 @@ export class SlotPicker implements DoCheck {
   }
 
   /**
-   * Called when the days or the express slot have changed. Keeps the chosen slot if it is still free. Otherwise,
-   * selects another free slot, or only a day if the shopper has to choose the slot themselves.
+   * Called when the days or the express slot have changed. Keeps the chosen slot if it is still free, and otherwise
+   * selects another one. If no slot was chosen before, and `isAsking` is true, selects only a day.
    */
   private updateSelection(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
     const isThere = !!day && (day === express?.day || days.includes(day));
-    // Without the express slot, the day may have no slots left.
+    // The express slot now has its own button, and is no longer listed for the chosen day. That day may have no others.
     const isEmptied = isExpressNew && !this.slots.length;
     if (this.isAsking() && !slot) this.showDay(isThere && this.findFreeSlot(day) ? day : this.firstFreeDay);
     else if (!isThere || isEmptied) this.chooseDay(this.firstFreeDay);

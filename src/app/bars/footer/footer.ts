@@ -59,7 +59,10 @@ const STATES: Partial<Record<string, string>> = {
   'contact-us': 'app.retailer.contactUs',
 };
 
-/** The bar at the bottom of every screen, with the app's own items or with those that the retailer has configured. */
+/**
+ * The bar with links to the main screens. It is at the bottom of the window, or below the header if the window is wide.
+ * The retailer can configure its items.
+ */
 @Component({
   selector: 'app-footer',
   imports: [AnchorUISref, NgTemplateOutlet, QvIcon, QvVerticalValueSlider, TranslatePipe, UISref],
@@ -76,7 +79,7 @@ export class AppFooter {
   private readonly offers = inject(Offers);
   private readonly isNative = !!inject(NativeShellService).shell;
 
-  /** Whether the bar is hidden, because the checkout shows a map instead of the cart. */
+  /** Whether the bar is hidden, because the checkout shows a map. */
   protected isHide = false;
   private hasSpecials = false;
   private readonly router = inject(UIRouterGlobals);
@@ -168,8 +171,8 @@ export class AppFooter {
   }
 
   /**
-   * Converts a configured shortcut to an item of the bar. Only the phone app can scan barcodes, so elsewhere the
-   * retailer may show the cart in place of the scanner.
+   * Converts a configured shortcut to an item of the bar. In a browser, the scanner's item opens the cart instead. The
+   * retailer may have configured another text and picture for this (`additionalField`).
    */
   private renderItemFooter(shortcut: Shortcut): Item {
     const scans = shortcut.shortcutTo === 'scanner-cart';

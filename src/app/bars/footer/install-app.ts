@@ -12,8 +12,8 @@ import { IconButton } from '../../frame/widgets/icon-button';
 const CLOSED_KEY = 'installAppShown';
 
 /**
- * A banner for the retailer's phone app, on the home screen of the web shop. Once the shopper closes it, it doesn't
- * appear on this device again.
+ * A banner for the retailer's phone app, on the home screen of the web shop. After the shopper has closed it, it
+ * usually doesn't appear on this device again.
  */
 @Component({
   selector: 'install-app',

@@ -30,7 +30,7 @@ import { SearchSuggestions } from './search-suggestions';
 
 const SEARCH = 'app.search';
 
-/** The bar at the top of every screen. */
+/** The bar at the top of most screens. */
 @Component({
   selector: 'app-header',
   imports: [
@@ -115,12 +115,12 @@ export class AppHeader {
     const own = tryParseJson<Record<number, string>>(retailer?.settings.searchText, {})[language.id];
     if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
     // In a right-to-left language, a long text would hide the beginning of a name in Latin letters, so the name is left
-    // out.
+    // out. On the home screen, the input is wider.
     const isCut = !this.isHome && language.direction === 'rtl' && /[a-z]/i.test(shop);
     return shop && !isCut ? translate('Search {name}').replace('{name}', () => shop) : translate('Search');
   }
 
-  /** Returns the URL of the retailer's own icon. At the top of the home screen, it is the lighter one. */
+  /** Returns the URL of the retailer's own icon. There is another version of it for the top of the home screen. */
   protected iconUrl({ iconSvg }: Shortcut): string | undefined {
     const { selected, unselected } = iconSvg ?? {};
     const { culture } = this.config.language;
@@ -161,7 +161,8 @@ export class AppHeader {
     const [from, to] = [transition.from(), transition.to()];
     const { searchQuery } = this;
     const forget = () => {
-      // Keep the text if an open dialog has prevented the change of screen, or if the shopper has started to type.
+      // Keep the text if the change of screen was prevented, for example by an open dialog, or if the shopper has
+      // started to type.
       if (transition.success !== false && this.searchQuery === searchQuery) this.searchQuery = '';
     };
     if (to.name !== SEARCH) setTimeout(forget, 100);

@@ -18,7 +18,7 @@ import { QvGoogleMapsUtil } from '../maps-util';
 import { DatabasePolygon, Point, googlePolygonToDatabasePolygon, findOutline, toPositions } from '../polygons';
 
 export interface GoogleMapsOptions {
-  /** Options that are passed to the map unchanged. */
+  /** Further options for the map of the maps service. */
   google?: Record<string, unknown> & { zoom?: number };
   zoom?: number;
   /** Whether the map follows later changes of `zoom`. */
@@ -45,16 +45,13 @@ export interface GoogleMapsOptions {
       value?: DatabasePolygon[];
     };
   };
-  /** An input for searching places, or true to create one. */
+  /** An input for searching places, or true to create one. Ignored without `drawing`. */
   searchBox?: HTMLInputElement | true;
 }
 
 let polygonIds = 1;
 
-/**
- * A map with markers and an editor for the outlines of areas, meant for an administrator's tool. No screen uses this
- * component yet.
- */
+/** A map with markers, and with an editor for the outlines of areas. No screen uses this component yet. */
 @Component({
   selector: 'qv-google-maps',
   imports: [FormsModule],
