@@ -187,7 +187,7 @@ export class NextDeliveryWidget {
       const { settings } = config.retailer!;
       this.disclaimers = tryParseJson(settings.deliveryDisclaimerPopUpMessage, {});
       this.disclaimerColor = tryParseJson(settings.deliveryDisclamerPopupColor, {});
-      // If this device has no area, load the one in the shopper's account.
+      // If this device has no area, use the one in the shopper's account.
       if (!this.chosen.branchAreaId && this.session.getUserLoginData()) await quietly(this.user.getUserSettings());
       // Without a branch the request would wait until the shopper has chosen one.
       const area = this.chosen.branch && this.chosen.getBranchArea();
