@@ -24,9 +24,9 @@ export interface TimeSlot {
   newFrom?: string;
   newTo?: string;
   newFromDisplay?: string;
-  /** For delivery within hours: how long it takes. For example, 1970-01-01T02:30:00Z stands for 2.5 hours. */
+  /** For `DELIVERY_WITHIN_HOURS`: how long the delivery takes. 1970-01-01T02:30:00Z stands for 2.5 hours. */
   timeRange?: string;
-  /** For delivery within days: how many business days it takes. */
+  /** For `DELIVERY_WITHIN_DAYS`: how many business days the delivery takes. */
   daysRange?: number;
   dayInWeek?: number;
   deliveryTimePrice?: number | null;
@@ -34,7 +34,7 @@ export interface TimeSlot {
   deliveryFeeForEntireDay?: { retailerProductId?: number; retailerProductPrice?: number } | null;
   deliveryProduct?: { branch?: { specials?: SlotSpecial[] } };
   pickingBranchId?: number;
-  /** An express order arrives between these two times, in minutes from now. */
+  /** An express order is expected to arrive between these two times, in minutes from now. */
   preCheckoutTimeFrom?: number;
   preCheckoutTimeTo?: number;
   isActive?: boolean;
@@ -54,7 +54,7 @@ export interface SlotSpecial {
 }
 
 export interface SlotDay {
-  /** 00:00 UTC. */
+  /** The day at 00:00 UTC. */
   date: string | Date;
   isToday: boolean;
   /** 0 is Sunday. */
