@@ -4,7 +4,7 @@ import type { SoldBy } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
 import type { CartLine, NewLine } from './types';
 
-/** The fields of a line that determine its key, and how much one tap on "+" adds. */
+/** The fields of a line that determine its key. */
 export type LineLike = Pick<NewLine, 'product' | 'isCase' | 'isPseudo'>;
 
 /**
@@ -19,13 +19,13 @@ export const idInKey = (key: string): string => key.slice(0, -1);
 
 export const keyByLine = ({ product, isCase, isPseudo }: LineLike): string => lineKey(product.id, isCase, isPseudo);
 
-/** Returns the quantity that one tap on "+" adds. */
+/** Returns the step in which a line's quantity changes: 1 for pieces and cases, but for example 0.1 for a weight. */
 export function quantityInterval({ product, isCase }: LineLike, soldBy?: SoldBy | null): number {
   const byWeight = isWeightQuantity(product) || (isUnitsWeighable(product) && soldBy === 'Weight');
   return !isCase && byWeight ? product.unitResolution || 0.5 : 1;
 }
 
-/** Rounds a sum of weights, because floating-point sums drift. */
+/** Rounds a calculated quantity, because sums of fractions such as 0.1 + 0.2 aren't exact. */
 export const roundQuantity = (quantity: number): number => Math.round(quantity * 1e5) / 1e5;
 
 /** Whether the line is a product, not a fee, coupon or membership. A line without a type is a product. */
@@ -36,7 +36,6 @@ export const isProduct = ({ type }: Pick<NewLine, 'type'>): boolean =>
 export const isFee = ({ type }: Pick<NewLine, 'type'>): boolean =>
   type === CART_LINE_TYPES.DELIVERY || type === CART_LINE_TYPES.SERVICE_FEE;
 
-/** Whether the line is a coupon. Coupons reduce the price of other lines, and mostly cost nothing themselves. */
 export const isCoupon = ({ type }: Pick<NewLine, 'type'>): boolean => type === CART_LINE_TYPES.COUPON;
 
 /** Whether the line is a product that isn't marked as removed. */
@@ -47,12 +46,12 @@ export const isExpressProduct = ({ product }: Pick<CartLine, 'product'>): boolea
   !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
 
 /**
- * Whether the line has another price on the date in `Cart.timeTravel` than today. With `onlyCheaper`, only a lower
- * price counts.
+ * Whether the line's offers give it another price on the date in `Cart.timeTravel` than today. For example, an offer
+ * may end before the delivery. With `onlyCheaper`, only a lower price on that date counts.
  */
 export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {
-  // Compares with `priced`, because it is calculated like the potential price: without markup, and as if the whole
-  // price were taxed.
+  // `then` is the price on that date. It can't be compared with `line.finalPriceWithoutTax`, because `calculateTotals`
+  // has corrected the tax only there. `priced` has today's price without this correction.
   const { priced, finalPriceWithoutTaxPotential: then, type } = line;
   const now = priced.finalPriceWithoutTax;
   if (type !== CART_LINE_TYPES.PRODUCT && type !== CART_LINE_TYPES.DELIVERY) return false;

@@ -28,7 +28,7 @@ export class LinesImport {
     return true;
   }
 
-  /** Adds the lines, then opens the cart's screen, unless the shopper has left `screen` meanwhile. */
+  /** Adds the lines. If that succeeds, opens the cart, unless the shopper has left `screen` meanwhile. */
   async addAndOpenCart(lines: NewLine[], source: string, screen: DestroyRef): Promise<void> {
     const isAdded = await this.addWithinLimits(lines, source).catch(() => false);
     if (isAdded && !screen.destroyed && !this.state.transition) void this.state.go('app.cart');

@@ -1,5 +1,5 @@
 import type { CartTotals } from './types';
 
-/** Returns the price of the whole order: products, service fee and delivery. */
+/** Returns the total price of the order, with the fees for service and delivery. */
 export const orderTotal = ({ finalPriceWithTax, serviceFee, deliveryCost }: CartTotals): number =>
   finalPriceWithTax + serviceFee.finalPriceWithTax + deliveryCost.finalPriceWithTax;

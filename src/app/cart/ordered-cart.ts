@@ -6,7 +6,7 @@ import { CART_LINE_TYPES } from './enums';
 import { roundQuantity, lineKey } from './line';
 import type { CartLine, NewLine } from './types';
 
-/** The order that was made from a server's cart, and the quantity of each line in it, by line key. */
+/** The order that was placed or changed with a cart, and the quantities that belong to it, by line key. */
 export interface OrderedCart {
   orderId: number;
   quantities: Record<string, number>;
@@ -15,9 +15,9 @@ export interface OrderedCart {
 export const FIND_ORDER = declareHook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
 /**
- * Returns whether this device joins an edit that another device has begun in the server's cart. If it doesn't, this
- * device keeps its own lines. `taken` has the keys of lines that the server has just removed because they are no longer
- * sold. They belong to the order, so this hook puts them back.
+ * Called when the server's cart turns out to contain an order that is being edited, mostly on another device. Returns
+ * whether this device edits the order, too. If it doesn't, it keeps its own lines. The server may just have removed
+ * products of the order, because they are no longer sold. `taken` has their keys, and this hook puts them back.
  */
 export const MAY_JOIN_EDIT =
   declareHook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');
@@ -53,7 +53,7 @@ export const quantitiesBeyond = (
     Object.entries(quantities).map(([key, quantity]) => [key, Math.max(quantity - (others[key] ?? 0), 0)]),
   );
 
-/** Returns the products and quantities in the cart that exceed `quantities`, with comments and other wishes. */
+/** Returns what the cart contains beyond `quantities`, as new lines with the shopper's comments and other wishes. */
 export const linesBeyond = (cart: Cart, quantities: OrderedCart['quantities'] = {}): NewLine[] =>
   chosenLines(cart).flatMap(([key, line]) => {
     const quantity = roundQuantity(line.quantity - (quantities[key] ?? 0));
@@ -64,8 +64,8 @@ export const linesBeyond = (cart: Cart, quantities: OrderedCart['quantities'] = 
   });
 
 /**
- * Call this when the cart has been ordered. Empties the cart on this device, and adds what exceeds the ordered
- * `quantities` to the next cart.
+ * Call this when the cart has been ordered. Begins a new, empty cart. If the ordered `quantities` are given, adds what
+ * the old cart contained beyond them.
  */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? linesBeyond(cart, quantities) : [];

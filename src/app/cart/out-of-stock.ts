@@ -49,7 +49,7 @@ import { type Stocked, isEnableSuggestion } from './stock';
 export class OutOfStock {
   protected readonly cart = inject(Cart);
   readonly product = input.required<Product | undefined>();
-  /** The item of a list or an order that contains the product. A replacement gets the same quantity. */
+  /** The item of a list or an order that contains the product. It mostly decides how much of a replacement is added. */
   readonly wanted = input<Stocked>();
   /** Whether to leave out the button, because the replacements are already visible. */
   readonly isAlone = input(false, { transform: booleanAttribute });

@@ -1,6 +1,6 @@
 import type { Destination } from '../frame/routing/destination';
 
-/** Screens on which the shopper pays for an order. */
+/** Screens on which the shopper orders or pays. */
 const PAYING = [
   'app.cart.checkout',
   'app.cart.order-update',

@@ -5,8 +5,8 @@ import { CartExchange } from './sync/cart-exchange';
 import type { CartLine } from './types';
 
 /**
- * Reports to analytics by how much the quantities of lines grow or shrink. Weights are reported in thousandths of the
- * weight unit.
+ * Reports to analytics what is added to the cart and removed from it. Quantities of products that are sold only by
+ * weight are multiplied by 1000.
  */
 @Injectable({ providedIn: 'root' })
 export class QuantityRecords {
@@ -17,7 +17,7 @@ export class QuantityRecords {
     this.emitAdded(line, line.quantity, line.product.isWeighable, source);
   }
 
-  /** Reports by how much a line's quantity has changed since the last report. */
+  /** Reports by how much the shopper has just changed a line's quantity. */
   reportChange(line: CartLine): void {
     const { product, oldQuantity, quantity } = line;
     const more = oldQuantity ? quantity - oldQuantity : 0;
@@ -26,7 +26,7 @@ export class QuantityRecords {
     line.oldQuantity = quantity;
   }
 
-  /** Call this just before a line is removed. Reports by how much its quantity has shrunk since the last report. */
+  /** Call this just before a line is removed. Reports a reduction of its quantity that wasn't reported yet. */
   reportBeforeRemoval(line: CartLine): void {
     const less = line.oldQuantity - line.quantity;
     if (less > 0) this.emitRemoved(line, less);

@@ -140,15 +140,15 @@ export class CartReactions {
   }
 
   private async offerMergeOrSwitch({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    // Doesn't offer the other cart in the checkout, or while an order is being edited. If the shopper's own cart is set
-    // aside for an edit, it comes back automatically.
+    // Doesn't offer the other cart in the checkout or during the edit of an order. During an edit, the other cart may
+    // be the shopper's own, which comes back automatically when the edit ends.
     const isBusy = () =>
       this.destination.isAtOrGoingTo('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
     if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
-    // Whether another device edits an order in the other cart. Merging the carts would then order its products a second
-    // time, so the dialog closes without an answer.
+    // Whether the other cart contains an order that another device is editing, or can't be read. If so, the dialog
+    // closes without an answer, because merging the carts would order its products a second time.
     const isOrders = quietly(this.server.requestOtherCart(otherCart.id)).then(
       answer => !answer || !!answer.cart?.editOrderId,
     );
@@ -165,7 +165,7 @@ export class CartReactions {
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
-      // Both carts had a delivery fee, so deletes that of the other cart. Doesn't use `removeLines()`, because the
+      // If both carts had a delivery fee, deletes that of the other cart. Doesn't use `removeLines()`, because the
       // server would then also remove products that are no longer sold.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
@@ -175,7 +175,7 @@ export class CartReactions {
       }
       await this.fitCartToExpress();
     } catch {
-      // The server's next responses offer the other cart again.
+      // Nothing has to be done: if the shopper still has the other cart, the server's next response offers it again.
     } finally {
       this.isChoosingCart = false;
     }

@@ -53,7 +53,7 @@ export class Replacements {
     }
   }
 
-  /** Loads replacements for those lines whose product is out of stock, and stores them on the products. */
+  /** Loads replacements for those lines whose product isn't available, and stores them on the products. */
   async setCartLineReplacements(entries: Record<string, Stocked> | Stocked[]): Promise<void> {
     const missing = Object.values(entries).filter(isEligibleForReplacementSuggestions);
     if (!missing.length) return;
@@ -85,8 +85,8 @@ export class Replacements {
   }
 
   /**
-   * Returns the quantity in which to add a replacement, so that it equals that of the missing product. Returns
-   * undefined if `product` isn't a replacement.
+   * Returns how much of a replacement to add, so that it comes close to the quantity of the missing product. Returns
+   * undefined if that isn't known, or if `product` isn't a replacement.
    */
   replacementQuantity(product: Product): number | undefined {
     const { oosProduct: missing } = product;
@@ -95,8 +95,8 @@ export class Replacements {
   }
 
   /**
-   * If the cart contains `product`, tells the back end that the shopper has taken this replacement. Returns the line of
-   * the missing product.
+   * If `product` is a replacement and in the cart, tells the back end that the shopper has taken it. Returns the cart's
+   * line of the missing product, if there is one.
    */
   async reportTakenReplacement(product: Product): Promise<CartLine | undefined> {
     const { oosProduct: missing } = product;

@@ -15,7 +15,10 @@ const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
 
 const piecesPerUnit = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
 
-/** Returns the weight of one piece in the default weight unit. The weight of a pack may be in another unit. */
+/**
+ * Returns the weight of one piece in the default weight unit. For example, a pack of 2×250 g is one piece that weighs
+ * 0.5 kg. Returns undefined if the weight isn't known.
+ */
 function weightPerPiece(product: Product): number | undefined {
   const { isWeighable, numberOfItems, weight } = product;
   if (isWeighable || !weight) return weight;
@@ -25,8 +28,8 @@ function weightPerPiece(product: Product): number | undefined {
 }
 
 /**
- * Returns the quantity of the `other` product that equals the quantity of the line. For example, two cases of six are
- * twelve pieces, and six apples of 200 g are 1.2 kg. Returns undefined if this needs an unknown weight.
+ * Returns the quantity of the `other` product that comes closest to the quantity of the line. For example, two cases of
+ * six are twelve pieces, and six apples of 200 g are 1.2 kg. Returns undefined if this needs an unknown weight.
  */
 export function equivalentQuantity(line: Sale & { quantity?: number }, other: Sale): number | undefined {
   let amount: number | undefined = (line.quantity ?? 0) * piecesPerUnit(line);

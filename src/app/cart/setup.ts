@@ -24,7 +24,7 @@ import type { CartLocals } from './types';
 export const setup: (Provider | EnvironmentProviders)[] = [
   provideHook(GET_LOCALS, getLocals),
   provideHook(FIND_ORDER, findOrderOfCart),
-  // Sends the last changes of the cart before a logout, so that they are there after the next login.
+  // Sends the last changes of the cart before a logout, so that the shopper finds them after the next login.
   provideHook(SAVE_LAST, () => {
     const cart = inject(Cart);
     return cart.isSynced ? undefined : cart.init();
@@ -53,8 +53,8 @@ async function addAwaitedCoupon(): Promise<void> {
 }
 
 /**
- * Adapts the cart if the app has reloaded because the shopper has chosen another branch. Removes products that this
- * branch doesn't sell, and restores those that the previous area didn't accept.
+ * Adapts the cart if the app has reloaded because the shopper has chosen an area of another branch. Removes products
+ * that this branch doesn't sell, and applies the area's limit for the number of products.
  */
 async function fitCartToNewBranch(): Promise<void> {
   const [cart, config, events] = [inject(Cart), inject(Config), inject(Events)];
@@ -80,8 +80,8 @@ async function getLocals(): Promise<CartLocals> {
     loyaltyClubIds: clubs.length ? clubs : null,
     // If the shopper's account can't be read, the id comes from their login.
     userId: settings?.id ?? login?.uid ?? null,
-    // The cart button shows that a request is in progress. When the app starts, the button doesn't exist yet. Only the
-    // cart's screen waits for the cart then, and it has its own loading indicator.
+    // Outside the checkout, the cart button shows that a request is in progress. When the app starts, the button
+    // doesn't exist yet, and no loading indicator is shown (`ownLoading`). The cart's screen has one of its own.
     apiOptions: {
       hideError: true,
       loadingElement: isInCheckout ? null : button,
@@ -103,11 +103,13 @@ export async function findOrderOfCart(cartId: number): Promise<OrderedCart | und
   const latest = await orders.getRecentOrders().catch(failure => {
     if (isOutage(failure)) throw failure;
   });
-  // If the cart edits an order, returns that one, even if another device has placed a new order with the cart since.
+  // If an order is being edited in this cart, looks for that order. `cartId` could lead to another one, because another
+  // device may have ended the edit and placed a new order with the same cart.
   const isOrderOfCart = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
   const order = latest?.find(isOrderOfCart);
   if (!order) return undefined;
-  // Includes products that another device has removed from the order, so that they don't go into the next cart.
+  // Products that aren't in `quantities` go into the next cart. This device may still have products that another device
+  // has removed from the order, so the quantities before the edit are included.
   const before = (cart.editOrderId && orders.orderInEdit) || {};
   return { orderId: order.id, quantities: { ...orderQuantities(before), ...orderQuantities(order) } };
 }

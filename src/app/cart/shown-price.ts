@@ -11,9 +11,9 @@ const { DELIVERY, PICKUP, PICK_AND_GO, SCAN_AND_GO } = DELIVERY_TYPES;
 type Shown = Pick<Cart, 'lines' | 'total'> & Partial<Pick<Cart, 'editOrderId'>>;
 
 /**
- * Returns the price to show for the cart. It includes the delivery fee if the retailer shows that in carts, unless the
- * cart is empty. For an order being edited, it is the total that the shopper has to approve. For a new order, it
- * excludes products that are out of stock.
+ * Returns the price to show for the cart. For an order being edited, it is the order's total with all fees. Otherwise,
+ * it leaves out products that are out of stock, and includes the delivery fee only if the retailer shows that in carts.
+ * An empty cart costs nothing.
  */
 export function priceWithFee({ lines, total, editOrderId }: Shown): number {
   if (isEmptyObjectWithDelivery(lines)) return total.finalPriceForView;
@@ -24,8 +24,8 @@ export function priceWithFee({ lines, total, editOrderId }: Shown): number {
 }
 
 /**
- * Returns the translation key for the name of the cart's fee. Looks for the area that has this fee, because another
- * device may have added it for another area. Orders that are collected or scanned in the branch have a pickup fee.
+ * Returns the translation key for the name of the cart's delivery fee, which depends on the delivery type. Looks for
+ * the area that has this fee, because another device may have added it for another area than the one chosen here.
  */
 export function feeNameKey(chosen: ChosenArea, lines: Shown['lines']): string {
   const fee = Object.values(lines).find(({ type }) => type === CART_LINE_TYPES.DELIVERY)?.product.id;
@@ -36,8 +36,8 @@ export function feeNameKey(chosen: ChosenArea, lines: Shown['lines']): string {
 }
 
 /**
- * Returns the translation key of the text that says which fee `priceWithFee` includes, or undefined if it includes
- * none. A new fee costs nothing until the server has priced it.
+ * Returns the translation key of the text that says which delivery fee `priceWithFee` includes. Returns undefined if it
+ * includes none, or if the server has yet to price the fee.
  */
 export function includedFeeKey(
   config: Config,

@@ -5,7 +5,10 @@ import { display } from '../frame/filters/display';
 import { TAG_DATE_CONFIGURATION_TYPE } from '../product/enums';
 import type { ProductTagRelation } from '../product/product-tag';
 
-/** The fields that say whether the product of a line is available. The line may be in the cart, an order or a list. */
+/**
+ * A line of the cart, an order or a list. It has the fields that say whether its product is available, and how much of
+ * a replacement to add.
+ */
 export type Stocked = Partial<
   Pick<
     CartLine,

@@ -7,14 +7,14 @@ import type { Unit } from '../../product/units/table';
 import { roundQuantity, quantityInterval } from '../line';
 import type { NewLine } from '../types';
 
-/** A cart line, or an item of a list or an order that has a stepper as well. */
+/** A line with a stepper: a line of the cart, or an item of a list or an order. */
 export type SteppedLine = NewLine & { quantity: number };
 
 /** A line's quantity as it is shown, and by how much one step changes it. */
 export interface Amount {
   value: number;
   step: number;
-  /** Grams or kilograms, for example, whichever is easier to read. Undefined if the quantity isn't a weight. */
+  /** The unit of a weight, such as grams. Undefined if the quantity isn't a weight. */
   unit?: Unit;
 }
 
@@ -28,7 +28,7 @@ export function shownAmount(
 ): Amount {
   const { product, isCase, isPseudo, soldBy } = line;
   const own = isCase ? undefined : getProductUnit(product, soldBy);
-  // A free text may have a fractional quantity, such as half a loaf.
+  // Free text that the shopper has entered (`isPseudo`) may have a fractional quantity, such as half a loaf.
   if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
   const shownUnit = unit ?? readableUnit(own, quantity);
   const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: shownUnit }).value);
@@ -53,7 +53,7 @@ export function parseAmount(text: string, step: number): number | undefined {
 /** Returns the name of the unit in which lines store weights. */
 const weightUnit = (): string => Object.values(display.defaultWeightUnitNames ?? {})[0] ?? '';
 
-/** Replaces grams with kilograms from 1 kg on. */
+/** Returns kilograms instead of grams from 1 kg on. */
 function readableUnit(unit: Unit, quantity: number): Unit {
   const units = getGroup()?.units.mass?.units ?? [];
   if (unit.type !== 'mass' || unit.size !== 1 || !units.length) return unit;

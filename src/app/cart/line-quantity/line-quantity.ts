@@ -15,7 +15,7 @@ import { Amount, SteppedLine, shownAmount, storedQuantity, parseAmount } from '.
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper has changed a quantity in a stepper, by a tap or by typing. */
+    /** Emitted shortly after a stepper has changed the quantity of a line. */
     'cart.change': void;
   }
 }
@@ -35,15 +35,15 @@ type Direction = 'increase' | 'decrease';
 /** Taps that follow each other within this time count as one change of the cart. */
 const QUIET_MS = 200;
 /**
- * A typed quantity is saved after this time. It is longer than for taps, because many shoppers look for the next key,
- * and half a number isn't what they want.
+ * A typed quantity is saved after this time. It is longer than for taps, so that half a number isn't saved while the
+ * shopper looks for the next key.
  */
 const TYPING_MS = 1500;
 const TELL_AFTER = 300;
 
 /**
- * The stepper of a line: plus, quantity and minus. The quantity and the totals change at once. The cart checks and
- * saves the change after a short pause.
+ * The stepper of a line: plus, quantity and minus. The quantity and the totals change at once. The cart saves the
+ * change after a short pause.
  */
 @Component({
   selector: 'qv-line-quantity',
@@ -74,16 +74,17 @@ export class QvLineQuantity implements OnDestroy {
   /** The name of this place in the app, for analytics. */
   readonly source = input<string>();
   /**
-   * A tap emits `plus` or `minus` before it changes the line, and `changed` afterwards. For a line outside the cart,
-   * the parent component handles these events and calls `preventCart`.
+   * A tap emits `plus` or `minus` before it changes the quantity. `changed` is emitted before the cart saves the new
+   * quantity. If the line isn't in the cart, but in a list, the parent component saves the change itself. It calls
+   * `preventCart()`, so that the stepper doesn't change the cart.
    */
   readonly plus = output<Step>();
   readonly minus = output<Step>();
   readonly changed = output<Step>();
 
   /**
-   * The quantity and step that were shown when the shopper began to type. The step is never a whole pack, because only
-   * taps count packs.
+   * The quantity and step that were shown when the shopper began to type. Even if a tap adds a whole pack (`isPack`),
+   * the shopper can type any number of pieces.
    */
   private typing?: Amount;
   /** The change that the cart hasn't saved yet: the line, its quantity before, and the direction of the last tap. */
@@ -98,7 +99,7 @@ export class QvLineQuantity implements OnDestroy {
     this.events.on('setSoldBy', notifyParent, inject(DestroyRef));
   }
 
-  /** Saves the last change at once, because a tap elsewhere may close the stepper during the pause. */
+  /** Saves the last change now, because the stepper may close before `timer` has saved it. */
   ngOnDestroy(): void {
     this.saveChange();
   }
@@ -111,14 +112,14 @@ export class QvLineQuantity implements OnDestroy {
   protected get shown(): Amount {
     const line = this.line() as CartLine;
     if (!this.isInCart()) return this.amountOf(line.quantity);
-    // In the cart, a refused quantity stays in the field, so that the shopper can correct it. `QvCartLine` shows the
-    // real quantity below.
+    // In the cart, a refused quantity stays in the field, so that the shopper can correct it. `QvCartLine` shows below
+    // how much is in the cart.
     const amount = this.amountOf(line.refused?.quantity || line.quantity);
     if (isProductOutOfStock(line)) amount.value = 0;
     return amount;
   }
 
-  /** The quantity from which a tap adds or subtracts one step. */
+  /** The quantity before a tap, and the step by which the tap changes it. */
   protected get currentAmount(): Amount {
     const amount = this.amountOf(this.line().quantity);
     if (this.isPack()) amount.step *= this.line().product.branch?.packQuantity || 1;
@@ -133,7 +134,7 @@ export class QvLineQuantity implements OnDestroy {
     return lineName(this.line());
   }
 
-  /** Whether the product is out of stock, so that the line can only be removed. */
+  /** Whether "+" and the input are disabled, because the product is out of stock. */
   protected get isBlocked(): boolean {
     const line = this.line();
     if (this.isInCart() && isProductOutOfStock(line)) return true;
@@ -202,7 +203,7 @@ export class QvLineQuantity implements OnDestroy {
     setTimeout(() => this.events.emit('cart.change'), TELL_AFTER);
   }
 
-  /** Saves the change in the cart, unless it exceeds a limit for heavy packages. */
+  /** Saves the last change in the cart. If it exceeds a limit for heavy packages, undoes it instead. */
   private saveChange(): void {
     clearTimeout(this.timer);
     const { burst } = this;
@@ -214,7 +215,7 @@ export class QvLineQuantity implements OnDestroy {
     const { quantity } = line;
     if (direction !== 'decrease' && !this.allowOrAlert(quantity, line)) {
       line.quantity = before;
-      // Only the refused quantity was typed. The old one doesn't count as typed.
+      // A typed quantity replaces that of another device. `false` prevents this, because the old quantity wasn't typed.
       this.cart.previewQuantity(line, false);
       // The preview has removed the line's promotions. The server grants them again when the line is saved.
       if (before && this.isLineInCart(line)) this.cart.quantityChanged(line);
@@ -244,7 +245,8 @@ export class QvLineQuantity implements OnDestroy {
   }
 
   /**
-   * Restores a removed line with one step. If the cart has a new line for the product, adds one step to that instead.
+   * Restores a removed line with its smallest quantity, such as one piece. If the cart has a new line for the product,
+   * adds this quantity there instead.
    */
   private addLineFromRemovedProduct(): void {
     const line = this.line();
@@ -261,7 +263,7 @@ export class QvLineQuantity implements OnDestroy {
     return step.isPrevented;
   }
 
-  /** Whether the limits for heavy packages allow this quantity. If not, a dialog tells the shopper. */
+  /** Returns whether the limits for heavy packages allow this quantity. If not, opens a dialog that says so. */
   private allowOrAlert(quantity: number, line = this.line()): boolean {
     return !this.cart.checkHeavyLimitBeforeAddQuantity(keyByLine(line), line.product.productId, quantity);
   }

@@ -53,7 +53,7 @@ export class ShippingTermsPopup {
     return !!this.config.retailer?.settings.shippingTermsPopupEnable && Date.now() - accepted >= HOLDS_FOR;
   }
 
-  /** Shows the terms if the shopper has to accept them. Returns false if they decline. */
+  /** Asks the shopper to accept the terms, if necessary. Returns false if they decline, or close the dialog. */
   async showPopup(): Promise<boolean> {
     if (!this.isShowPopup()) return true;
     const { language, retailer } = this.config;
@@ -67,7 +67,7 @@ export class ShippingTermsPopup {
     return isAccepted;
   }
 
-  /** Leads to the screen `stateName` if the shopper declines the terms. */
+  /** Like `showPopup`, but opens the screen `stateName` if the shopper doesn't accept the terms. */
   async showWithRedirect(stateName = 'app.home'): Promise<void> {
     if (!(await this.showPopup())) this.state.go(stateName);
   }

@@ -9,7 +9,7 @@ import { task } from '../../frame/task';
 import { Cart } from '../cart';
 import type { Terms } from './shipping-terms-popup';
 
-/** Shows the shipping terms, each of which the shopper has to tick. Returns whether they accept the terms. */
+/** The dialog with the shipping terms. To accept them, the shopper has to tick each condition. */
 @Component({
   selector: 'qv-shipping-terms',
   imports: [QvDialog, TranslatePipe],

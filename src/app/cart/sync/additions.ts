@@ -2,7 +2,10 @@ import { tryParseJson } from '../../frame/json';
 import { onDevice } from '../../frame/kept';
 import { roundQuantity } from '../line';
 
-/** The quantity changes of one line, by random id. */
+/**
+ * The unsent changes of one line's quantity. Each has a random id, by which other tabs recognise it. What the shopper
+ * changes after the line was stored on the device becomes another change, with an id of its own.
+ */
 type Parts = Record<string, number>;
 
 /** Storage key for the ids of changes that a tab has sent, or is about to send. */
@@ -24,7 +27,10 @@ export class Additions {
     return Object.keys(this.byKey).length > 0;
   }
 
-  /** Gives an id to the part of a line's change that has none yet. Call this before other tabs can read the change. */
+  /**
+   * Call this before a line is stored on the device, where other tabs can read it. `quantity` says by how much the line
+   * differs from the server's. Gives an id to the part of this difference that is new since the last call.
+   */
   assignId(key: string, quantity: number): void {
     const parts = (this.byKey[key] ??= {});
     const more = roundQuantity(quantity - sum(Object.values(parts)));

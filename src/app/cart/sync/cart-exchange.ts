@@ -49,11 +49,11 @@ export class CartExchange {
   readonly changes = new Changes(this.held.byKey);
 
   cartId?: number;
-  /** The placed order that is being edited in this cart. */
+  /** The id of the placed order that is being edited in this cart. */
   editOrderId: number | null = null;
   /**
-   * Whether the edited order has been read. If not, its lines can't be told apart from the shopper's own, so all lines
-   * are dropped when the server says that the edit has ended.
+   * Whether the order being edited has been loaded. If not, its lines can't be told apart from the shopper's own. When
+   * the server then says that the edit has ended, the lines of the server's cart replace all lines on this device.
    */
   private isOrderKnown = false;
   /** The date for which the server prices the cart, if not for today. */
@@ -65,10 +65,13 @@ export class CartExchange {
   tipsWasRemoved?: boolean;
   /** The products whose line the server has confirmed in the last few seconds, by product id. */
   readonly changedProducts: Record<number | string, Timer> = {};
-  /** Where the shopper came from. Cleared once the server has received or refused it. */
+  /** The page and the marketing parameters with which the shopper came. Cleared once the server has returned a cart. */
   trafficParams = trafficParams(document.referrer, location);
 
-  /** Sends the changes and returns the server's cart, which is created only if necessary. */
+  /**
+   * Sends the changes. If this device doesn't use a cart on the server yet, and has no reason to create one, only looks
+   * for a cart that the shopper already has.
+   */
   async sendOrFindCart(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     if (this.cartId || this.needsCart(sent, options, locals)) return this.sendChanges(sent, options, locals);
     return locals.userId ? this.findShoppersCart(sent, locals) : {};
@@ -88,8 +91,8 @@ export class CartExchange {
     // `branchInAccount` needs the shopper's account, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
     const { isInOtherBranch, branchInAccount } = this;
-    // Requests the cart from the branch in the shopper's account. The current branch would remove products that it
-    // doesn't sell, and this request has no option to prevent that.
+    // Requests the cart from the branch in the shopper's account. For the current branch, the server would remove
+    // products that this branch doesn't sell, and this request has no option to prevent that.
     const url = isInOtherBranch ? CARTS.replace(':bid', String(branchInAccount!.id)) : CARTS;
     const answer = await this.requestCart({ url, params: { trafficParams: this.trafficParams } }, locals);
     sent.hasNext ||= this.needsPricing(locals) || (isInOtherBranch && !!answer?.cart);
@@ -144,12 +147,12 @@ export class CartExchange {
     return this.api.request({ ...http, params }, { ...apiOptions, id: 'qvServicesServerCart' });
   }
 
-  /** Whether the cart has to be priced for another date, or with its delivery. */
+  /** Whether the cart has to be priced for another date, or with its delivery fee. */
   private needsPricing({ withDeliveryProduct }: CartLocals): boolean {
     return !!this.timeTravel || !!withDeliveryProduct;
   }
 
-  /** Whether the server has to keep products that are no longer sold. */
+  /** Whether the server has to keep products that are no longer sold, even if the shopper changes the cart. */
   private keepsInactiveLines({ skipActiveProductsValidation }: SendOptions): boolean {
     return !!this.editOrderId || !!skipActiveProductsValidation;
   }
@@ -168,7 +171,10 @@ export class CartExchange {
     return (isVisiting || this.isInOtherBranch || branchAreaId === 0) && !isPaying(this.destination);
   }
 
-  /** Applies a response. Lines that were sent keep their quantity. Later changes are merged with the server's lines. */
+  /**
+   * Applies a response. The cart's lines get the server's quantities, except those that were just sent. Changes that
+   * are still waiting to be sent are merged with the server's quantities.
+   */
   applyResponse(
     { cart, inactiveLines = [] }: ServerCartAnswer,
     sent: Sent,
@@ -194,13 +200,16 @@ export class CartExchange {
     this.held.updateTotals(locals);
   }
 
-  /** Deletes lines: here at once, on the server with the next request. */
+  /** Deletes lines: on this device at once, on the server when the waiting changes are sent. */
   deleteLines(lines: CartLine[]): void {
     this.changes.markDeleted(lines);
     this.held.emptyAndDelete(lines);
   }
 
-  /** Stops using the server's cart without changing it. The next request finds or creates another one. */
+  /**
+   * Stops using the server's cart, without changing it there, and drops the unsent changes. Later requests find or
+   * create another cart, if one is needed.
+   */
   stopUsingCart(): void {
     this.cartId = this.timeTravel = undefined;
     forgetCartId();
@@ -237,13 +246,16 @@ export class CartExchange {
     this.tipsWasRemoved = cart.tipsWasRemoved;
   }
 
-  /** Marks the cart as editing this order. Call this once the order has been read. */
+  /** Notes that this order is being edited in the cart. Call this once the order has been loaded. */
   beginEdit(orderId: number): void {
     this.isOrderKnown = this.changes.isForOrder = true;
     this.setEditOrder(orderId);
   }
 
-  /** Ends the edit here, even if the server doesn't know yet. Later changes are for the next order. */
+  /**
+   * Notes on this device that no order is being edited any more, even if the server doesn't know that yet. What the
+   * shopper changes from now on is for the next order.
+   */
   endEdit(): void {
     this.timeTravel = undefined;
     this.isOrderKnown = this.changes.isForOrder = false;

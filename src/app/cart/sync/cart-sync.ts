@@ -32,7 +32,7 @@ const MANY = 3;
 /**
  * Keeps the lines in sync with the server's cart: decides when to send a request, and handles failures. Requests are
  * sent one at a time; changes made meanwhile go into the next one. Code that changes lines has to call `save`
- * afterwards. Code that removes lines calls `CartExchange.deleteLines` first.
+ * afterwards. Code that deletes lines calls `CartExchange.deleteLines` first.
  */
 @Injectable({ providedIn: 'root' })
 export class CartSync {
@@ -55,15 +55,18 @@ export class CartSync {
   /** The failures since the last success. Without `again`, no retry is scheduled. */
   private failures?: Failures;
   /**
-   * The cart that this device lost access to, usually because the login ended. If the server offers it after the next
-   * login, it is merged into the current cart.
+   * The id of a cart that this device can't use any more, usually because the login has ended. If a later response says
+   * that the shopper still has that cart, it is merged into the current one.
    */
   private lostCartId?: number;
-  /** The cart that is about to replace the current one. */
+  /** The id of the cart that is about to replace the current one. */
   private nextCartId?: number;
   /** Keys of the lines that the server has accepted since "cart.update.complete" was last emitted. */
   private arrived: Record<string, true> = {};
-  /** Whether a request with `isPress` has succeeded since "cart.update.complete" was last emitted. */
+  /**
+   * Whether "cart.checked" has to follow the next "cart.update.complete", because a request with `isPress` has
+   * succeeded: the shopper has changed the cart, or is placing an order.
+   */
   private isPressTaken = false;
 
   constructor() {
@@ -153,8 +156,8 @@ export class CartSync {
 
   /**
    * Call this when the shopper has changed something. Updates prices and totals, and sends the changes half a second
-   * after the last call. Unless `options` says otherwise, sets `isPress`: the server may then remove products that are
-   * no longer sold, and the fees are corrected.
+   * after the last call. Unless `options` says otherwise, sets `isPress`, which lets the server remove products that
+   * are no longer sold.
    */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
     const { affectedLines = [], locals, ...sending } = options;
@@ -188,8 +191,7 @@ export class CartSync {
   /** Switches to another server cart and deletes the current one. With `merge`, moves the current lines there first. */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // Sends all changes first, because `switchToCart` drops them. The other cart may take over these lines. Or it may
-    // be gone, so that this cart is used again.
+    // Sends all changes first, because `switchToCart` drops them, and the server can only merge what it has.
     if (!this.changes.isEmpty) await quietly(this.init());
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
@@ -211,14 +213,15 @@ export class CartSync {
     this.changes.markAllDeleted();
     this.events.emit('cartCleared', this.server.cartId);
     if (forgetCart) this.stopUsingCart();
-    // After `forgetCart`, this request may find another cart of the shopper, and must not remove anything there.
+    // With `isPress`, the server may remove products that are no longer sold. After `forgetCart`, the request may find
+    // another cart of the shopper, which has to stay as it is.
     return this.save({ isPress: !forgetCart });
   }
 
   /**
-   * Keeps the shopper's cart as it is here, also after a reload, although another device edits an order in the server's
-   * cart. The lines here replace the server's. If the quantities in that order are given as `ordered`, products that
-   * the order doesn't contain stay in the server's cart.
+   * Call this if another device is editing an order in the server's cart, and this device doesn't join the edit. The
+   * next requests replace the lines of the server's cart with those on this device. If the quantities of the order are
+   * given as `ordered`, products that don't belong to it stay in the server's cart.
    */
   keepSeparate(ordered?: OrderedCart['quantities']): void {
     this.changes.replaceServerLines(ordered);
@@ -269,7 +272,7 @@ export class CartSync {
     }
     this.queued = undefined;
     void this.held.recalculateTotals();
-    // Queued options are newer than `options` if a failed request is being retried.
+    // The options of the queued request win, because `options` may come from an older request that has failed.
     result.resolve(this.sendAndApply({ ...options, ...waiting }));
     return result.promise;
   }
@@ -322,8 +325,8 @@ export class CartSync {
   }
 
   /**
-   * If another device edits an order in this cart, finds out whether this device joins the edit. If it doesn't, returns
-   * a response in which the cart edits no order.
+   * Checks whether the response says that another device has begun to edit an order in this cart. If so, `mayJoinEdit`
+   * decides whether this device joins the edit. If it doesn't, returns a response that doesn't mention the edit.
    */
   private async resolveForeignEdit(
     answer: ServerCartAnswer,
@@ -336,7 +339,7 @@ export class CartSync {
     // An edit has begun or ended here since the request was sent, so the response's `editOrderId` is out of date.
     if (cart && wasForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
-    // If `mayJoinEdit` fails, the request counts as failed, so that the retry asks again.
+    // If `mayJoinEdit` fails, the whole request counts as failed. It is then retried, and calls `mayJoinEdit` again.
     const failAsOutage = () => Promise.reject({ statusCode: 0 });
     if (!isNew) return answer;
     const taken = answer.inactiveLines?.map(serverKey) ?? [];
@@ -346,21 +349,22 @@ export class CartSync {
     if (isJoined) sent.hasNext ||= !!taken.length;
     if (isJoined) return { ...answer, inactiveLines: undefined };
     if (!cartId) return {};
-    // Repeats the request, because the other device may have added the order's lines while the shopper was being asked.
+    // Repeats the request, because the response may be out of date. While this shopper was deciding in a dialog, the
+    // other device may have added products of the order.
     const latest = await ask();
     if (latest.cart) latest.cart.editOrderId = null;
     return latest;
   }
 
   /**
-   * Handles another cart that the shopper has, unless the current one is about to be replaced. Merges the other cart
-   * into the current one if this device had lost access to it. Otherwise, emits an event to let the shopper decide.
+   * Call this with the shopper's other cart, if the response names one. If this device used that cart before the login
+   * ended (`lostCartId`), merges it into the current one. Otherwise, emits an event, so that the shopper can decide.
    */
   private mergeOrOfferCart(otherCart?: OtherCart): void {
     if (!otherCart || this.nextCartId) return;
     const next = (cartToDelete: number, merge?: boolean) => this.sendOrQueue({ cartToDelete, mergeDeletedCart: merge });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });
-    // Merges the lost cart only once. If the server still offers it after that, the shopper decides.
+    // Tries this only once. If the server still has the other cart after that, the shopper decides.
     this.lostCartId = undefined;
     void next(otherCart.id, true);
   }
@@ -371,18 +375,19 @@ export class CartSync {
     options: SendOptions,
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
-    // If there is still no cart and another request follows, doesn't reset the failures yet. That request has to create
-    // the cart, which may fail again.
+    // Earlier failures still count if the next request has to create the cart on the server, because this may be what
+    // has failed.
     if (this.server.cartId || !sent.hasNext) this.failures = undefined;
     this.changes.underway = undefined;
     this.storeUnsent();
     for (const key of sent.changes.keys()) this.arrived[key] = true;
     this.isPressTaken ||= !!options.isPress;
-    // If this request only read the cart, the request that `save` has scheduled sends the changes, if there is one.
+    // After a request that only read the cart, the changes have yet to be sent. If `save` has already scheduled a
+    // request for that, none has to follow now.
     const hasNext = sent.hasNext && !(sent.isToRead && this.saved);
     if (this.queued || hasNext) {
       const { paymentMethodId } = options;
-      // If this request only read the cart, the next one needs the payment method to price the changes.
+      // If this request only read the cart, the next one sends the changes, and needs the payment method, too.
       const next = this.sendOrQueue(
         hasNext ? { ...lineOptions(options), ...(sent.isToRead && { paymentMethodId }) } : {},
       );
@@ -399,8 +404,12 @@ export class CartSync {
   }
 
   /**
-   * After an outage, retries the request at growing intervals. After a refusal, sends all lines but the refused ones.
-   * If the server doesn't name those, or returns several 5xx errors, finds the cause by sending each line alone.
+   * Decides what follows a failed request:
+   * - If the server says which lines it refuses, the other lines are sent again.
+   * - If the server no longer has the cart, another cart replaces it.
+   * - After an outage, the request is retried at growing intervals.
+   * - If the server refuses the request without naming a line, or keeps returning 5xx errors, each line is sent alone,
+   *   to find the one that causes this.
    */
   private handleFailure(error: RequestError, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
@@ -421,7 +430,7 @@ export class CartSync {
       return again();
     }
     const isPassing = isOutage({ statusCode });
-    // A single server error may have nothing to do with the lines.
+    // A single 5xx error may have nothing to do with the lines, so they are suspected only if requests keep failing.
     const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.changes.hasSuspects));
     const refused = isDubious && this.changes.suspectLines(sent, !isPassing);
     if (refused) {
@@ -461,11 +470,13 @@ export class CartSync {
   }
 
   /**
-   * Replaces a server cart that is no longer available. If it was ordered, perhaps on another device, the next cart
-   * gets only what that order doesn't contain. Otherwise, the changes go into the shopper's other cart, or a new one.
+   * Call this if the server no longer has the cart `cartId`. If that cart was ordered, perhaps on another device, only
+   * products beyond the order go into the next cart. Otherwise, the unsent changes go into the cart that the shopper
+   * has now, or into a new one.
    */
   private async replaceLostCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
-    // Another device may have merged this cart into `cartToDelete`, so that cart must not be deleted any more.
+    // The failed request may have had to delete another cart of the shopper, `cartToDelete`. That cart has to stay now,
+    // because another device may have merged the missing cart into it.
     const options = { ...asked, cartToDelete: undefined };
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     // If the login has expired, the app is about to reload, and the changes wait for this shopper's next login.
@@ -488,7 +499,10 @@ export class CartSync {
 
 interface Failures {
   count: number;
-  /** The delay before the first retry. A failure with another first delay restarts the count. */
+  /**
+   * The delay before the first retry. It differs between an outage and a missing cart, so it also says which of the two
+   * `count` counts.
+   */
   first?: number;
   timer?: Timer;
   again?: () => void;
