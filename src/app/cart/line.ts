@@ -8,8 +8,8 @@ import type { CartLine, NewLine } from './types';
 export type LineLike = Pick<NewLine, 'product' | 'isCase' | 'isPseudo'>;
 
 /**
- * Returns the key of a line: the product's id, followed by 1 for cases or 0 for single units. A free text that looks
- * like an id gets a "~" in front, so that it never has the key of a product.
+ * Returns the key of a line: the product's id, followed by 1 for cases or 0 for single units. A line with free text
+ * (`isPseudo`) has the text as its id. A text that looks like a product's id gets a "~" in front.
  */
 export const lineKey = (id: number | string | undefined, isCase?: boolean, isPseudo?: boolean): string =>
   (isPseudo && /^~*-?\d*$/.test(String(id)) ? '~' : '') + (id ?? '') + (isCase ? 1 : 0);

@@ -32,7 +32,7 @@ const FIELDS = {
 const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
   typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
 
-/** Calculates all prices of a line from its product, quantity and gifts, and sets them on the line. */
+/** Calculates all prices of a line from its product, quantity and promotions, and sets them on the line. */
 export function priceLine(line: CartLine, locals: TaxLocals): void {
   const price = basePrice(line);
   setAmountVariants(line, 'totalGifts', line.totalGifts, line.totalGiftsPotential, locals);

@@ -84,7 +84,7 @@ export function isShowOutOfStock(from: Stocked | Product): boolean {
 export const isEligibleForReplacementSuggestions = (line: Stocked): boolean =>
   !!display.retailer?.settings?.enablePersonalReplacement && !!line.product?.id && isUnavailable(line);
 
-/** Returns the id of the first replacement for the product, if there is one. */
+/** Returns the id of the first replacement for the product, if replacements have been loaded. */
 export const isEnableSuggestion = (from: Stocked | Product): Product['id'] | undefined =>
   lineAndProduct(from)[1]?._suggestions?.[0]?.id;
 

@@ -285,7 +285,7 @@ export class CartSync {
     try {
       const locals = await this.held.loadLocals();
       const ask = async (): Promise<ServerCartAnswer> => {
-        // This device has stopped using the cart. Its changes must not go into the next one.
+        // If this device has stopped using the cart, its changes must not go into the next one.
         if (sent.isForgotten) return {};
         const answered = await this.server.sendOrFindCart(sent, options, locals);
         // A response without a body doesn't confirm that the changes were saved.
@@ -336,7 +336,7 @@ export class CartSync {
   ): Promise<ServerCartAnswer> {
     const { cart } = answer;
     const { cartId, editOrderId } = this.server;
-    // An edit has begun or ended here since the request was sent, so the response's `editOrderId` is out of date.
+    // If an edit has begun or ended here since the request was sent, the response's `editOrderId` is out of date.
     if (cart && wasForOrder !== this.changes.isForOrder) return { ...answer, cart: { ...cart, editOrderId } };
     const isNew = !!cart?.editOrderId && cart.editOrderId !== editOrderId;
     // If `mayJoinEdit` fails, the whole request counts as failed. It is then retried, and calls `mayJoinEdit` again.
