@@ -112,7 +112,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
     [ActiveLines, { getActiveLines: (lines: NewLine[]) => lines }],
     [AgeCheck, { askForAge: vi.fn() }],
     [MDesign, design],
-    [OrderAttempt, { checkLastAttempt: async () => true }],
+    [OrderAttempt, { settleOrShowPending: async () => true }],
     [SlotChange, { dropTriedSlot: async () => undefined }],
     [Tree, {}],
   ];

@@ -1,7 +1,7 @@
 import { normalizeFields } from '../app/frame/api/answer-form';
 import { priceLine } from '../app/cart/price';
 import { serverQuantity, serverSoldBy } from '../app/cart/sync/server-line';
-import { calculateTotals } from '../app/cart/totals';
+import { updateLinesAndCalculateTotals } from '../app/cart/totals';
 import type { CartLine, CartLocals, CartTotals, ServerCart } from '../app/cart/types';
 import type { Product } from '../app/product/product';
 
@@ -19,5 +19,5 @@ export function priceCart(cart: ServerCart, isTaxIncluded: boolean): { lines: Ca
     return line;
   });
   const noPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
-  return { lines: own, total: calculateTotals(own, locals, noPass) as CartTotals };
+  return { lines: own, total: updateLinesAndCalculateTotals(own, locals, noPass) as CartTotals };
 }

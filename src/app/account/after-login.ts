@@ -62,7 +62,7 @@ export class AfterLogin {
    */
   closeAndOpenNext(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
-    return (dialog.leadingOn = this.closeVerifyAndOpenNext(leadsTo).finally(() => (dialog.leadingOn = undefined)));
+    return (dialog.leadingOn = this.closeThenVerifyAndContinue(leadsTo).finally(() => (dialog.leadingOn = undefined)));
   }
 
   /** Closes the dialog, unless the app is about to reload. */
@@ -93,7 +93,7 @@ export class AfterLogin {
     void this.state.go('app.forgottenPassword', params, { inherit: false, location: 'replace' });
   }
 
-  private async closeVerifyAndOpenNext(leadsTo: LeadsTo): Promise<void> {
+  private async closeThenVerifyAndContinue(leadsTo: LeadsTo): Promise<void> {
     const onHold = onDevice.getItem(STATE_ON_HOLD_KEY);
     if (onHold && !leadsTo.state) leadsTo = this.getNextScreen({ loginDialogRetState: onHold });
     await this.closeLoginDialog();

@@ -15,7 +15,7 @@ export class ChangeSettings {
    * Sends `data` to the back end, then reloads the shopper's account. `changes` are the fields of the account that this
    * request changes. Rejects if the request fails.
    */
-  async saveAndReload(data: object, changes: Partial<UserSettings>): Promise<void> {
+  async saveReloadAndAlert(data: object, changes: Partial<UserSettings>): Promise<void> {
     const { settings } = this.user;
     const { id } = settings;
     await this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data });

@@ -29,10 +29,10 @@ export class OrganizationCheck {
    * meantime wait for the same check.
    */
   greetOrLogOutShopper(): Promise<void> {
-    return (this.running ??= this.runCheck().finally(() => (this.running = undefined)));
+    return (this.running ??= this.welcomeOrLogOut().finally(() => (this.running = undefined)));
   }
 
-  private async runCheck(): Promise<void> {
+  private async welcomeOrLogOut(): Promise<void> {
     if (!this.session.getUserLoginData()) return;
     const settings = await this.user.getUserSettings();
     // The shopper's account couldn't be loaded, so nothing is known about the organisation.

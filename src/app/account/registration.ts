@@ -75,12 +75,12 @@ export class Registration {
     const reload = this.session.holdBackReload();
     let merging: Promise<unknown> | undefined;
     try {
-      const { cartId } = await this.createAccount(user);
+      const { cartId } = await this.createAccountAndLogIn(user);
       if (cartId) merging = quietly(this.cart.replaceCart(cartId, true));
       await welcome();
       return true;
     } catch (failure) {
-      this.reportFailure(user.email, failure);
+      this.reportAndResetCaptchas(user.email, failure);
       return false;
     } finally {
       await merging;
@@ -88,7 +88,7 @@ export class Registration {
     }
   }
 
-  private async createAccount(user: NewUser): Promise<RegistrationAnswer> {
+  private async createAccountAndLogIn(user: NewUser): Promise<RegistrationAnswer> {
     const { email, firstName, lastName, allowSendPromotions } = user;
     this.dataLayer.recordButtonClick('Register to site');
     this.session.emailForReActivation = email;
@@ -129,7 +129,7 @@ export class Registration {
    * Reports the failed registration to analytics, with the e-mail address and the back end's error. Also resets the
    * captcha.
    */
-  private reportFailure(email: string, failure: unknown): void {
+  private reportAndResetCaptchas(email: string, failure: unknown): void {
     this.captcha.resetCaptchas();
     // Counts as a failed registration only if the shopper isn't logged in. Otherwise, a later step has failed.
     if (this.session.getUserLoginData()) return;

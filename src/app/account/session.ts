@@ -226,7 +226,7 @@ export class Session {
    */
   expireLogin(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
-    inTab.removeOwnedBy('shopper');
+    inTab.removeOwnedAndForeign('shopper');
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
@@ -405,7 +405,7 @@ export class Session {
 
   /** Removes the shopper's data from this tab, also what they had entered as a guest. */
   private clearTabStorage(): void {
-    inTab.removeOwnedBy('shopper', 'returning', 'guest');
+    inTab.removeOwnedAndForeign('shopper', 'returning', 'guest');
     inTab.setItem('logouts', this.logoutCount);
   }
 
@@ -454,7 +454,7 @@ export class Session {
 }
 
 function removeStoredData(...owners: Owner[]): void {
-  for (const storage of [onDevice, inTab]) storage.removeOwnedBy(...owners);
+  for (const storage of [onDevice, inTab]) storage.removeOwnedAndForeign(...owners);
 }
 
 const LOGIN_KEY = 'userLoginData';

@@ -117,7 +117,7 @@ export class DataLayer {
     });
     events.on('login', () => this.withPipeline(pipeline => pipeline.sendUserId()));
     events.on('logout', () => this.withPipeline(pipeline => pipeline.forgetUser()));
-    events.on('checkout', () => this.withPipeline(pipeline => pipeline.muteMinorEvents()));
+    events.on('checkout', () => this.withPipeline(pipeline => pipeline.muteMinorEventsBriefly()));
     events.on('checkoutFinished', () => this.withPipeline(pipeline => pipeline.unmuteMinorEvents()));
     void this.cartReady.then(() => this.withPipeline(pipeline => (pipeline.isCartReady = true)));
     const recordPageView = (toState?: string) => this.push(EVENTS.PAGE_VIEW, { data: { toState } });

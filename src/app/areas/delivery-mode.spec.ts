@@ -4,7 +4,7 @@ import type { Area } from '../frame/config/types';
 import { PermanentFilters } from '../product/permanent-filters';
 import { ChosenArea, storedAreaId } from './chosen-area';
 import { DeliveryMode } from './delivery-mode';
-import { findAreaPerMode } from './next-slot';
+import { findScheduledAndExpressAreas } from './next-slot';
 
 const scheduled = { id: 10, name: 'Slow' } as Area;
 const express = { id: 11, name: 'Fast' } as Area;
@@ -33,7 +33,11 @@ it.each([
   { name: 'no longer offered: scheduled delivery', isOffered: false, mode: undefined, tags: [], area: 10 },
 ])('keeps express mode only while it is available ($name)', ({ isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
-  delivery.applyFoundAreas({ scheduled, express: isExpressSupported === false ? null : express, isExpressSupported });
+  delivery.setFoundAreasAndMove({
+    scheduled,
+    express: isExpressSupported === false ? null : express,
+    isExpressSupported,
+  });
   expect([delivery.mode, filters(), areas().at(-1)]).toEqual([mode, tags, area]);
 });
 
@@ -52,7 +56,7 @@ it.each([
 
 it('if the app starts in express mode, it selects the branch’s express area', () => {
   const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
-  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
+  delivery.setFoundAreasAndMove({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
   delivery.applyInitialMode();
   expect(areas()).toEqual([11]);
@@ -69,7 +73,7 @@ it('in a branch that a link has opened, the chosen delivery mode isn’t stored'
 
 it('a link to a branch without express delivery doesn’t change the stored delivery mode', () => {
   const { delivery, filters } = setUp({ mode: '2', tags: '1088', isLinked: true });
-  delivery.applyFoundAreas({ scheduled, express: null, isExpressSupported: false });
+  delivery.setFoundAreasAndMove({ scheduled, express: null, isExpressSupported: false });
   expect([delivery.isExpress, TestBed.inject(PermanentFilters).productTags]).toEqual([false, []]);
   expect([localStorage.getItem('zentaroModeToggle'), filters()]).toEqual(['2', [1088]]);
   expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
@@ -79,8 +83,8 @@ it('choosing a delivery mode selects the matching area as soon as the app has fo
   const { delivery, areas } = setUp({ mode: '2' });
   delivery.setModeAndArea(1);
   expect(areas()).toEqual([]);
-  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
-  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
+  delivery.setFoundAreasAndMove({ scheduled, express, isExpressSupported: true });
+  delivery.setFoundAreasAndMove({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([10]);
 });
 
@@ -88,7 +92,7 @@ it('doesn’t select the express area if the shopper has meanwhile returned to s
   const { delivery, areas } = setUp({ mode: '1' });
   delivery.setModeAndArea(2);
   delivery.setMode(1);
-  delivery.applyFoundAreas({ scheduled, express, isExpressSupported: true });
+  delivery.setFoundAreasAndMove({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
 });
 
@@ -100,10 +104,10 @@ it('after express delivery, finds the shopper’s previous area or pickup point 
     return { areas: ids.map(id => ({ id, deliveryTypeId: type, times: { localDelivery: {} } })) };
   });
   const find = (all: unknown[] = answers) =>
-    findAreaPerMode(all as never, storedAreaId(), delivery.areaIdBeforeExpress).scheduled;
+    findScheduledAndExpressAreas(all as never, storedAreaId(), delivery.areaIdBeforeExpress).scheduled;
   // While the shopper is at a pickup point, the response contains only that point.
   const alone = [answers[0], { id: 10, deliveryTypeId: 2 }];
-  delivery.applyFoundAreas({ scheduled: find(alone), express, isExpressSupported: true });
+  delivery.setFoundAreasAndMove({ scheduled: find(alone), express, isExpressSupported: true });
   delivery.setModeAndArea(2);
   localStorage.setItem('zentaroBranchAreaId', '11');
   expect(find()?.id).toBe(10);

@@ -128,7 +128,7 @@ export class DeliveryMode {
    * Saves the areas found for the two modes. In express mode, moves the shopper to the express area. If express
    * delivery is no longer available, switches to scheduled delivery and its area.
    */
-  applyFoundAreas({ scheduled, express, isExpressSupported }: Found): void {
+  setFoundAreasAndMove({ scheduled, express, isExpressSupported }: Found): void {
     const { branch } = this.area;
     if (isExpressSupported !== undefined) this.isSupported = isExpressSupported;
     if (branch)

@@ -13,7 +13,7 @@ import type { Area } from '../frame/config/types';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
-import { Answers, AreaSlots, NextDelivery, findAreaPerMode, findNextSlot } from './next-slot';
+import { Answers, AreaSlots, NextDelivery, findScheduledAndExpressAreas, findNextSlot } from './next-slot';
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {
@@ -108,7 +108,9 @@ export class QvDeliveryTimesService {
     try {
       // Only the response for delivery tells whether express delivery is available.
       if (answers.some(Boolean) && !lost.includes(DELIVERY)) {
-        this.delivery.applyFoundAreas(findAreaPerMode(answers, storedAreaId(), this.delivery.areaIdBeforeExpress));
+        this.delivery.setFoundAreasAndMove(
+          findScheduledAndExpressAreas(answers, storedAreaId(), this.delivery.areaIdBeforeExpress),
+        );
       }
       const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });

@@ -91,7 +91,7 @@ const hasNoSlots = (answer?: AreaTimes) =>
  * Finds the areas for scheduled and for express delivery. Prefers the stored area, then the area where the shopper was
  * before express delivery. `isExpressSupported` is undefined if it isn't known whether express delivery is available.
  */
-export function findAreaPerMode([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
+export function findScheduledAndExpressAreas([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;
   let express: AreaOfTimes | null = null;
   let isExpressSupported: boolean | undefined;

@@ -99,10 +99,10 @@ export function copyToNewLine(line: SourceLine): NewLine {
   const isMixed = !!product.productDisplayModeId;
   const soldBy = isMixed ? (line.weighableProductUnits ? 'Unit' : 'Weight') : undefined;
   const values = { isPseudo, isCase, comments, adminComments, type, metaData, productPropertyValue, soldBy } as const;
-  return { ...values, product, quantity: quantityOf(line, product) };
+  return { ...values, product, quantity: quantityInProductUnit(line, product) };
 }
 
-function quantityOf(line: SourceLine, product: Product): number | undefined {
+function quantityInProductUnit(line: SourceLine, product: Product): number | undefined {
   const { isCase, quantity, weighableProductUnits: units } = line;
   if (!isCase && quantity && !product.isWeighable) return weightToPieces(quantity, units);
   if (isCase || !isUnitsWeighable(product)) return quantity;

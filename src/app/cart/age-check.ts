@@ -96,8 +96,8 @@ export class AgeCheck {
     if (answer === undefined && !isNew) return;
     this.cart.removeLine(line, true);
     if (Number(confirmed)) return onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
-    // As long as the cart has another product that needs a confirmed age, `ASKING` stays. Otherwise, the next start would
-    // assume that the shopper has confirmed their age for that product.
+    // As long as the cart has another product that needs a confirmed age, `ASKING` stays. Otherwise, the next start
+    // would assume that the shopper has confirmed their age for that product.
     if (!this.cart.getLines().some(isAboveConfirmedAge)) onDevice.removeItem(CONFIRMED_AGE_KEY);
   }
 }

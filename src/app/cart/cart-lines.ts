@@ -11,7 +11,7 @@ import { CART_LINE_TYPES } from './enums';
 import { roundQuantity, isActiveProductLine, keyByLine, lineKey, quantityInterval } from './line';
 import { clearGifts, priceLine } from './price';
 import { updateAvailability, markStock } from './stock';
-import { MultiPass, areTagTypesChanged, calculateTotals, emptyTotals } from './totals';
+import { MultiPass, areTagTypesChanged, updateLinesAndCalculateTotals, emptyTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
 /**
@@ -145,7 +145,7 @@ export class CartLines {
   /** Marks lines as removed. They stay visible and cost nothing, until they are deleted or restored. */
   markRemoved(lines: CartLine[]): void {
     for (const line of lines) {
-      resetLine(line);
+      clearLine(line);
       line.removed = true;
     }
     if (lines.length) this.events.emit('cart.lines.quantityChanged', { lines });
@@ -154,7 +154,7 @@ export class CartLines {
   /** Deletes lines from the cart, and sets the quantity of each deleted line object to 0. */
   emptyAndDelete(lines: CartLine[]): void {
     for (const line of lines) {
-      resetLine(line);
+      clearLine(line);
       line.removed = false;
     }
     this.deleteKeepingQuantity(lines);
@@ -317,7 +317,7 @@ export class CartLines {
 
   updateTotals(locals: CartLocals): void {
     const before = this.total.crossProductTagTypes;
-    this.total = calculateTotals(this.all, locals, this.multiPass);
+    this.total = updateLinesAndCalculateTotals(this.all, locals, this.multiPass);
     const { finalPriceWithTax, deliveryCost } = this.total;
     if (this.config.retailer?.settings.includeDeliveryFeeInCart)
       this.total.finalPriceForViewWithDeliveryFee = finalPriceWithTax + deliveryCost.finalPriceWithTax;
@@ -337,7 +337,7 @@ function applyWishes(line: CartLine, { productPropertyValue: value, productPrope
 }
 
 /** Resets a line, so that it costs nothing. */
-function resetLine(line: CartLine): void {
+function clearLine(line: CartLine): void {
   Object.assign(line, { quantity: 0, comments: '' });
   clearGifts(line);
   priceLine(line, {});

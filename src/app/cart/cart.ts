@@ -169,7 +169,7 @@ export class Cart {
     return this.sync.changes.isKeptSeparate;
   }
 
-  readonly keepSeparate = (ordered?: OrderedCart['quantities']) => this.sync.keepSeparate(ordered);
+  readonly keepSeparate = (ordered?: OrderedCart['quantities']) => this.sync.replaceServerLines(ordered);
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 

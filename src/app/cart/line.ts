@@ -50,8 +50,9 @@ export const isExpressProduct = ({ product }: Pick<CartLine, 'product'>): boolea
  * may end before the delivery. With `onlyCheaper`, only a lower price on that date counts.
  */
 export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {
-  // `then` is the price on that date. It can't be compared with `line.finalPriceWithoutTax`, because `calculateTotals`
-  // has corrected the tax only there. `priced` has today's price without this correction.
+  // `then` is the price on that date. It can't be compared with `line.finalPriceWithoutTax`, because
+  // `updateLinesAndCalculateTotals` has corrected the tax only there. `priced` has today's price without this
+  // correction.
   const { priced, finalPriceWithoutTaxPotential: then, type } = line;
   const now = priced.finalPriceWithoutTax;
   if (type !== CART_LINE_TYPES.PRODUCT && type !== CART_LINE_TYPES.DELIVERY) return false;

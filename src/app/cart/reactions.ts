@@ -79,7 +79,10 @@ export class CartReactions {
       else prepareRemoval();
     });
     events.on('cart.lines.inactive', ({ lines }) =>
-      this.alertLines('The following products are not active, and were removed from the cart', lines.map(inactiveText)),
+      this.alertLines(
+        'The following products are not active, and were removed from the cart',
+        lines.map(inactiveLineName),
+      ),
     );
     // With `multiple`, the alert appears above an open dialog. The shopper may have added the product there.
     events.on('cart.lines.error', ({ errors }) =>
@@ -149,7 +152,7 @@ export class CartReactions {
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
     // Whether the other cart contains an order that another device is editing, or can't be read. If so, the dialog
     // closes without an answer, because merging the carts would order its products a second time.
-    const isOrders = quietly(this.server.requestOtherCart(otherCart.id)).then(
+    const isOrders = quietly(this.server.patchOtherCart(otherCart.id)).then(
       answer => !answer || !!answer.cart?.editOrderId,
     );
     const until = isOrders.then(isIt => isIt || new Promise(() => undefined));
@@ -230,7 +233,7 @@ function announceAndAnimate(line: CartLine): void {
   announceQuantity(line, translate('cart_line_added_alert'));
 }
 
-function inactiveText({ product, name, productId, isCase }: InactiveLine): string {
+function inactiveLineName({ product, name, productId, isCase }: InactiveLine): string {
   const text =
     (product && productName(product)) || name || (productId && `${translate('With id', ':')} ${productId}`) || '';
   return isCase ? `${text} - ${translate('Pack')}` : text;

@@ -32,7 +32,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => void inject(CartReactions)),
   provideAppInitializer(() => void inject(HeavyLimits).loadWhenIdle()),
   provideAppInitializer(() => void addAwaitedCoupon()),
-  provideAppInitializer(() => void fitCartToNewBranch()),
+  provideAppInitializer(() => void checkItemsLimitInBranch()),
   provideAppInitializer(() => {
     const cart = inject(Cart);
     inject(Events).on('cart.ordered', ({ quantities }) => beginNextCart(cart, quantities));
@@ -56,7 +56,7 @@ async function addAwaitedCoupon(): Promise<void> {
  * Adapts the cart if the app has reloaded because the shopper has chosen an area of another branch. Removes products
  * that this branch doesn't sell, and applies the area's limit for the number of products.
  */
-async function fitCartToNewBranch(): Promise<void> {
+async function checkItemsLimitInBranch(): Promise<void> {
   const [cart, config, events] = [inject(Cart), inject(Config), inject(Events)];
   if (!config.hasChosenBranch) return;
   await waitUntilSyncedOrLate(cart, events);

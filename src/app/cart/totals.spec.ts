@@ -2,7 +2,7 @@ import { product } from '../../testing/cart';
 import { CART_LINE_TYPES } from './enums';
 import { priceLine } from './price';
 import type { ProductBranch } from '../product/product';
-import { calculateTotals } from './totals';
+import { updateLinesAndCalculateTotals } from './totals';
 import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
 const { DELIVERY, COUPON, MARKETING, SERVICE_FEE } = CART_LINE_TYPES;
@@ -14,7 +14,7 @@ function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<Cart
     priceLine(line, locals);
     return line;
   });
-  const sum = () => calculateTotals(all, locals as CartLocals, { ...noPass, ...multiPass });
+  const sum = () => updateLinesAndCalculateTotals(all, locals as CartLocals, { ...noPass, ...multiPass });
   const first = structuredClone(sum());
   expect(sum()).toEqual(first);
   return { total: first, lines: all };

@@ -64,7 +64,7 @@ export const emptyTotals = (): CartTotals => ({
 });
 
 /** Calculates the totals, and sets the final prices of the lines. The order of the lines affects the rounding. */
-export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
+export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
   const total = emptyTotals();
   const base = { shown: 0, withTax: 0 };
   const fees: Partial<Record<CartLineType, Totals>> = {
@@ -78,7 +78,7 @@ export function calculateTotals(lines: CartLine[], locals: CartLocals, multiPass
     countLine(line, record);
     addColleagueGifts(line, record);
 
-    const charged = applyTax(line, locals);
+    const charged = applyTaxAndGetCharge(line, locals);
     for (const { sum, amount } of SUMS) {
       // Skips sums that stay 0, because most carts have few gifts, and this runs at every tap on "+".
       if (record[sum] || line[amount]) record[sum] = roundCurrency(record[sum]) + (line[amount] || 0);
@@ -152,7 +152,7 @@ function addClubGifts(line: CartLine, record: Totals): void {
 }
 
 /** Sets the line's price without tax, and returns the amount to charge, with tax. */
-function applyTax(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
+function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
   const { taxAmount = 0 } = line.product.branch ?? {};
   const { finalPriceWithTax, finalPriceWithoutTax } = line.priced;
   // `priceLine` has deducted tax from the whole price. But a part of it, such as a deposit, isn't taxed. Adds back the

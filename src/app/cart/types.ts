@@ -86,8 +86,8 @@ export interface CartLine extends GiftAmounts, LinePrices {
   gifts: Gift[];
   finalPriceWithTaxForEbtEligibility?: number;
   /**
-   * The prices as `priceLine` has calculated them. `calculateTotals` starts from these, because it changes the prices
-   * on the line itself.
+   * The prices as `priceLine` has calculated them. `updateLinesAndCalculateTotals` starts from these, because it
+   * changes the prices on the line itself.
    */
   priced: Pick<LinePrices, 'finalPriceWithTax' | 'finalPriceWithoutTax' | 'totalPriceMarkup'>;
   productTagTypes?: Record<number, true>;

@@ -58,8 +58,8 @@ export const states: Ng2StateDeclaration[] = [
       },
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
-        const { loadFirstBranchArea } = await loadWithRetries(() => import('./process/first-branch-area'));
-        return runInInjectionContext(injector, () => loadFirstBranchArea(method));
+        const { refreshDraftAndLoadArea } = await loadWithRetries(() => import('./process/first-branch-area'));
+        return runInInjectionContext(injector, () => refreshDraftAndLoadArea(method));
       },
     },
     load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),

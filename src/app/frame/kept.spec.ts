@@ -9,7 +9,7 @@ it('removes stored values depending on their owner, such as the shopper or the d
   inTab.setItem('drafts', '{}');
   localStorage.setItem('of an outside script', '1');
 
-  for (const storage of [onDevice, inTab]) storage.removeOwnedBy('shopper', 'returning', 'guest');
+  for (const storage of [onDevice, inTab]) storage.removeOwnedAndForeign('shopper', 'returning', 'guest');
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
@@ -31,7 +31,7 @@ it('on a site of several retailers, a separate cart id is stored for each retail
   onDevice.setItem('serverCartId', '8');
   at(1);
   expect(onDevice.getItem('serverCartId')).toBe('7');
-  onDevice.removeOwnedBy('shopper');
+  onDevice.removeOwnedAndForeign('shopper');
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
   Object.assign(qv, { mobileData });

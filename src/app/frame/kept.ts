@@ -175,7 +175,7 @@ export class Kept<Key extends string> {
   }
 
   /** Removes all values of these owners. */
-  removeOwnedBy(...owners: Owner[]): void {
+  removeOwnedAndForeign(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
     // Also removes the values of the site's other retailers. `removeItem` finds only those of the current retailer.
     for (const name of Object.keys(this.storage)) {

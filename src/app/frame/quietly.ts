@@ -5,7 +5,7 @@ const FAULTS = [TypeError, ReferenceError, RangeError, SyntaxError];
 const OF_ANGULAR = /^NG0\d/;
 
 /** Logs a failure if it looks like a fault in the code. Ignores other failures, such as those of requests. */
-export function logFault(failure: unknown): undefined {
+export function logIfFault(failure: unknown): undefined {
   const isFault = FAULTS.some(kind => failure instanceof kind);
   if (isFault || OF_ANGULAR.test((failure as Error | undefined)?.message ?? '')) console.error(failure);
 }
@@ -17,4 +17,4 @@ export function logFault(failure: unknown): undefined {
  *     const settings = await quietly(this.user.getUserSettings());
  */
 export const quietly = <T>(work?: Promise<T>): Promise<T | undefined> =>
-  (work ?? Promise.resolve(undefined)).catch(logFault);
+  (work ?? Promise.resolve(undefined)).catch(logIfFault);

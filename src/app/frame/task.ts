@@ -1,4 +1,4 @@
-import { logFault } from './quietly';
+import { logIfFault } from './quietly';
 
 /** An asynchronous function that also knows whether it is running, and whether its last call has failed. */
 export type Task<A extends unknown[]> = ((...args: A) => Promise<void>) & { isRunning: boolean; hasFailed: boolean };
@@ -22,7 +22,7 @@ export function task<A extends unknown[]>(work: (...args: A) => Promise<unknown>
       await work(...args);
     } catch (failure) {
       self.hasFailed = true;
-      logFault(failure);
+      logIfFault(failure);
     }
     self.isRunning = false;
   };

@@ -1,5 +1,5 @@
 import { DestroyRef, NgZone, inject } from '@angular/core';
-import { logFault } from './quietly';
+import { logIfFault } from './quietly';
 
 /** Data of this age are loaded again when the shopper returns to the app. */
 export const FRESH_MS = 10 * 60_000;
@@ -18,7 +18,7 @@ export function onReturnToApp(look: () => unknown): void {
     try {
       await look();
     } catch (failure) {
-      logFault(failure);
+      logIfFault(failure);
       if (left) timer = setTimeout(() => void tryToLook(left - 1), AGAIN_AFTER);
     }
   };

@@ -27,13 +27,13 @@ export class CouponCount {
   private readonly shopperCoupons = inject(ShopperCoupons);
 
   constructor() {
-    this.events.on('login', () => this.countAndRemind());
+    this.events.on('login', () => this.loadCouponsAndRemind());
     this.events.on('session.ended', () => (this.navigation.numberOfCoupons = undefined));
     this.events.on('numberOfCouponsChanged', count => (this.navigation.numberOfCoupons = count));
-    void this.countAndRemind();
+    void this.loadCouponsAndRemind();
   }
 
-  private async countAndRemind(): Promise<void> {
+  private async loadCouponsAndRemind(): Promise<void> {
     const login = this.session.getUserLoginData();
     if (!login) return;
     const answer = await quietly(

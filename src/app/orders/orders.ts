@@ -166,7 +166,7 @@ export class Orders {
           { method: 'POST', url: `${BRANCH_ORDERS}/${order.id}/_cancel`, takesLong: true },
           { ...apiOptions, hideError: true },
         )
-        .catch(failure => this.throwUnlessCancelled(order, failure, apiOptions));
+        .catch(failure => this.requireCancelledOrAlert(order, failure, apiOptions));
       // Updates the order here as well, because the screen's request to reload it may fail.
       order.statusId = ORDER_STATUSES.CANCELLED;
       this.events.emit('orders.cancelOrder', order);
@@ -187,7 +187,7 @@ export class Orders {
    * After a failed cancellation, checks whether the order is cancelled all the same: the response may have been lost,
    * or another device was faster. If it isn't cancelled, reports the failure and throws it again.
    */
-  private async throwUnlessCancelled({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
+  private async requireCancelledOrAlert({ id }: Order, failure: unknown, apiOptions?: ApiOptions): Promise<undefined> {
     const now = await quietly(this.getOrderStatus(id));
     if (now?.statusId === ORDER_STATUSES.CANCELLED) return;
     alertFailure(this.events, failure, apiOptions);

@@ -75,7 +75,7 @@ export class AttemptOutcome {
    * result is known. With `isAsked`, also tells the shopper if the result isn't known yet.
    */
   async searchUntilKnown(isAsked = false): Promise<void> {
-    await this.searchOnce();
+    await this.settleAndReleasePayments();
     void this.searchRepeatedly();
     if (isAsked && this.pending.openAttempt) void this.showPendingDialog();
   }
@@ -84,7 +84,7 @@ export class AttemptOutcome {
    * Call this after each attempt to place or change an order. If its result isn't known yet, tells the shopper, and
    * looks for the order in the background. Also cancels approved payments that no order uses.
    */
-  handleAttemptEnd(isKnown: boolean): void {
+  searchOutcomeAfterAttempt(isKnown: boolean): void {
     if (isKnown) {
       // Closes the dialog that an earlier try may have opened, because it got no response.
       this.known?.();
@@ -170,7 +170,7 @@ export class AttemptOutcome {
    * Looks once for the last order, and cancels approved payments that no order uses. Returns "busy" if an order is
    * being placed, or if another tab is already looking.
    */
-  private searchOnce(): Promise<void | 'busy'> {
+  private settleAndReleasePayments(): Promise<void | 'busy'> {
     const look = async () => {
       const { openAttempt } = this.pending;
       // Another tab has found out the result, while this tab still shows the dialog about the pending order. If the
@@ -188,7 +188,7 @@ export class AttemptOutcome {
   private searchRepeatedly(): Promise<void> {
     const look = async () => {
       for (let pause = LOOK_AGAIN_AFTER; ; pause = Math.min(pause * 1.5, LOOK_AT_LEAST_EVERY)) {
-        const isKnown = (await this.searchOnce()) !== 'busy' && !this.pending.openAttempt;
+        const isKnown = (await this.settleAndReleasePayments()) !== 'busy' && !this.pending.openAttempt;
         if (isKnown) this.known?.();
         if (isKnown && !this.pending.endedAttempts.length) return;
         await wait(pause);
@@ -232,7 +232,7 @@ export class AttemptOutcome {
         return this.design.confirm({ content, ok: 'Retry', cancel: 'close', until });
       };
       while (await ask()) {
-        if ((await this.searchOnce()) !== 'busy' && !this.pending.openAttempt) return;
+        if ((await this.settleAndReleasePayments()) !== 'busy' && !this.pending.openAttempt) return;
       }
     };
     return (this.telling ??= tell().finally(() => (this.telling = undefined)));

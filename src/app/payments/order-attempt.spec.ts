@@ -213,12 +213,12 @@ it('looks for a lost order only when the same shopper is logged in to the same r
     [501, 2],
   ] as const) {
     [uid, retailerId] = [otherUid, otherShop];
-    expect(await start().checkLastAttempt()).toBe(true);
+    expect(await start().settleOrShowPending()).toBe(true);
     await look();
   }
   expect(asked).toEqual([]);
   expect(localStorage.getItem(PENDING_ORDER)).toBe(noted);
   [uid, retailerId, orders] = [501, 1, [7]];
-  expect(await start().checkLastAttempt()).toBe(false);
+  expect(await start().settleOrShowPending()).toBe(false);
   expect(shown).toEqual([7]);
 });

@@ -85,7 +85,7 @@ export class OrderAttempt {
     const running = runUnlessBusy(PLACING, () => this.checkPayAndSend(purchase));
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
-    this.outcome.handleAttemptEnd(ending !== 'busy' && ending.is !== 'unknown');
+    this.outcome.searchOutcomeAfterAttempt(ending !== 'busy' && ending.is !== 'unknown');
     if (ending === 'busy') return { is: 'given up' };
     // The card may have been deleted on another device. Loads the account again, so that the shopper can't choose this
     // card.
@@ -97,7 +97,7 @@ export class OrderAttempt {
    * Call this before the shopper begins something new, such as the edit of an order. Returns false if their last
    * attempt to order isn't settled yet, or has just turned out to have succeeded. Tells them so.
    */
-  async checkLastAttempt(): Promise<boolean> {
+  async settleOrShowPending(): Promise<boolean> {
     const { outcome } = this;
     await outcome.looking;
     const last = await runUnlessBusy(PLACING, () => outcome.settleLastAttempt());

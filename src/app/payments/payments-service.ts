@@ -73,7 +73,7 @@ export class PaymentsService {
     const url = await this.loadPaymentUrl(CREDIT_CARD, config, options);
     const finish = `${isExternalFlow ? 'external_' : ''}payment_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
-    return this.requireSuccess(
+    return this.requireSuccessOrAlert(
       await (isInWindow
         ? this.showInWindow(page)
         : this.showInFrame(page, { paymentMethodId: CREDIT_CARD, isAddCard: false })),
@@ -89,7 +89,7 @@ export class PaymentsService {
     const url = paymentUrl(EBT, config, options);
     const page = { url, finish: traitsOf(EBT).finish!, from: [config.domain, url] };
     const { isHideCancelIconBtn } = options;
-    return this.requireSuccess(
+    return this.requireSuccessOrAlert(
       await this.showInFrame(page, { isHideCancelIconBtn, paymentMethodId: EBT, isAddCard: false }),
     );
   }
@@ -197,7 +197,7 @@ export class PaymentsService {
     return answer;
   }
 
-  private requireSuccess(answer: PaymentFinish | undefined): PaymentFinish {
+  private requireSuccessOrAlert(answer: PaymentFinish | undefined): PaymentFinish {
     if (answer?.error) {
       const error = typeof answer.error === 'string' ? answer.error : answer.error.error;
       void showPaymentErrorDialog(this.design, { error });

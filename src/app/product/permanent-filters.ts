@@ -47,7 +47,7 @@ export class PermanentFilters {
     });
     // This event follows a login as well as a logout. The filters of a guest stay when the guest logs in, but those of
     // a shopper no longer apply after their logout.
-    inject(Events).on('session.ended', () => quietly(this.changeTags(storedTags())));
+    inject(Events).on('session.ended', () => quietly(this.replaceTagsAndNotify(storedTags())));
   }
 
   hasProductTagFilter(id: number): boolean {
@@ -65,21 +65,21 @@ export class PermanentFilters {
 
   addProductTagsFilters(ids: readonly number[], replaceOthers = false): Promise<unknown[]> {
     const kept = this.productTags.filter(id => !replaceOthers || ids.includes(id));
-    return this.changeTags([...new Set([...kept, ...ids])]);
+    return this.replaceTagsAndNotify([...new Set([...kept, ...ids])]);
   }
 
   removeProductTagsFilters(ids: readonly number[]): Promise<unknown[]> {
-    return this.changeTags(this.productTags.filter(id => !ids.includes(id)));
+    return this.replaceTagsAndNotify(this.productTags.filter(id => !ids.includes(id)));
   }
 
   /** Changes the filters only in this tab. The stored ones stay as the shopper has chosen them. */
   applyInThisTab(ids: readonly number[]): Promise<unknown[]> {
-    return this.changeTags([...ids], false);
+    return this.replaceTagsAndNotify([...ids], false);
   }
 
   /** No screen uses this yet. */
   clearProductTagsFilters(): Promise<unknown[]> {
-    return this.changeTags([]);
+    return this.replaceTagsAndNotify([]);
   }
 
   /** Calls `listener` after each change, until the returned function is called or `until` is destroyed. */
@@ -96,7 +96,7 @@ export class PermanentFilters {
    * Changes the filters and notifies the listeners. Changes that are less than 100 ms apart are reported together.
    * Resolves with the results of the listeners, or rejects with the first failure.
    */
-  private changeTags(ids: number[], isKept = true): Promise<unknown[]> {
+  private replaceTagsAndNotify(ids: number[], isKept = true): Promise<unknown[]> {
     // Stores the filters at once, because the app may be about to reload. Also stores unchanged ones, because a guest
     // may have logged in, and the filters then belong to that shopper.
     if (isKept && (ids.length || !belongToOtherShopper())) {

@@ -71,7 +71,7 @@ export class Access {
       const isOfOne = belongsToOneShopper(current, this.destination.urlOf(shown));
       const opening: Opening = isOfOne ? [STATE_NAMES.HOME] : shown;
       void this.destination.openAfter(opening, async () => {
-        await this.waitForOpening();
+        await this.waitForDialogAndSignOn();
         return this.askLogin(opening);
       });
     });
@@ -165,7 +165,7 @@ export class Access {
    */
   private askAfterOpening(opening: Opening, ask: Ask): Promise<void> {
     return this.destination.openAfter(opening, async isWanted => {
-      await this.waitForOpening();
+      await this.waitForDialogAndSignOn();
       if (isWanted()) return ask.call(this, opening);
     });
   }
@@ -174,7 +174,7 @@ export class Access {
    * Waits until the dialogs at the start of the app are done, a login by a link has got its response, and the screen
    * has had time to appear.
    */
-  private async waitForOpening(): Promise<void> {
+  private async waitForDialogAndSignOn(): Promise<void> {
     await this.design.waitForInitDialog();
     await this.session.signingOn;
     await wait(200);

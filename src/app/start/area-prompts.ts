@@ -66,7 +66,7 @@ export class AreaPrompts {
     // stored, so they aren't asked again after a reload.
     const isAsked = !branch || (multiRetailers.is && !isStoredAreaChosen()) || (!branchAreaId && isWantedNow);
     const isLeftOut = isWantedNow && this.isDialogDisabledOn(pathOf(this.location.path()));
-    const closed = isAsked && this.openAreaDialog(false, isLeftOut ? this.chooseDefaultArea() : undefined);
+    const closed = isAsked && this.openAreaDialog(false, isLeftOut ? this.setDefaultArea() : undefined);
     if (isWantedNow) this.askOnScreens();
     // While the shopper is paying, the dialog opens later. Don't wait for it.
     if (!closed || isAtPaymentScreen(this.destination)) return;
@@ -101,7 +101,7 @@ export class AreaPrompts {
   }
 
   /** Chooses the first area of the first open branch, for pages on which the area dialog mustn't open. */
-  private chooseDefaultArea(): GivenArea | undefined {
+  private setDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
     const branch = retailer?.branches.find(isOpen);
     const area = branch?.areas?.[0];
@@ -127,11 +127,11 @@ export class AreaPrompts {
       if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
       if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
-      void this.askOrRemoveProducts(entered).finally(() => [noted, added].forEach(off => off()));
+      void this.askAreaOrRemoveProducts(entered).finally(() => [noted, added].forEach(off => off()));
     });
   }
 
-  private async askOrRemoveProducts(entered: ReadonlyMap<string, number>): Promise<void> {
+  private async askAreaOrRemoveProducts(entered: ReadonlyMap<string, number>): Promise<void> {
     const isLate = this.upcoming.fetchingUserArea || !this.isChecked;
     if (this.upcoming.fetchingUserArea) await this.events.next('user.fetchArea.finish');
     // Lets the code that has added the product continue first, because it may be about to choose an area.

@@ -5,15 +5,15 @@ import { NagishLi } from './accessibility/nagish-li';
 import { manageFieldFocus } from '../frame/widgets/field-to-field';
 import { connectToHub } from './hub/follow-hub';
 import { setUpPhone } from './device';
-import { showInvitation } from './invitation';
+import { showRetailerPromotion } from './invitation';
 import { keepAccountFresh } from './follow-shopper';
 import { dropOutdatedFilters } from './follow-filters';
 import { reloadOnRetailerChange } from './follow-retailer';
-import { emitKeyboardEvents } from './keyboard';
-import { refreshIdlePage } from './lit-screen';
+import { emitAndHandleKeyboardEvents } from './keyboard';
+import { keepIdlePageFresh } from './lit-screen';
 import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
-import { reloadOutdatedPage } from './versions';
+import { reloadWheneverOutdated } from './versions';
 
 /** Starts everything that runs in the background, and that no screen has to wait for. */
 export function startBackgroundWork(injector: Injector): void {
@@ -21,17 +21,17 @@ export function startBackgroundWork(injector: Injector): void {
     setUpPhone,
     manageFieldFocus,
     dropOutdatedFilters,
-    emitKeyboardEvents,
-    refreshIdlePage,
+    emitAndHandleKeyboardEvents,
+    keepIdlePageFresh,
     reloadOnRetailerChange,
     keepAccountFresh,
-    reloadOutdatedPage,
+    reloadWheneverOutdated,
     connectToHub,
     offerMigration,
     recordScreens,
     startReceivers,
     () => injector.get(NagishLi).init(),
-    ...(injector.get(Destination).start.invitation ? [showInvitation] : []),
+    ...(injector.get(Destination).start.invitation ? [showRetailerPromotion] : []),
   ];
   for (const start of companions) {
     // If one of them fails, the others start all the same.

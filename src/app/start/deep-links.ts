@@ -9,7 +9,7 @@ import { quietly } from '../frame/quietly';
 import { Links } from '../frame/routing/links';
 import { namesAnotherShop } from '../frame/routing/named-shop';
 import { NativeShellService } from '../frame/shell/native-shell-service';
-import { storeInvitation, showInvitation } from './invitation';
+import { storeInvitation, showRetailerPromotion } from './invitation';
 
 declare global {
   /**
@@ -41,7 +41,7 @@ export function openDeepLinks(): void {
     if (namesAnotherShop(address, injector.get(Location).path())) await quietly(loggedIn);
     storeInvitation(invitation);
     if (!links.go(address)) links.go('/');
-    if (invitation) void runInInjectionContext(injector, showInvitation);
+    if (invitation) void runInInjectionContext(injector, showRetailerPromotion);
   };
   globalThis.handleOpenURL = url => {
     if (isReloaded || !url.toLowerCase().startsWith(prefix)) return;

@@ -13,7 +13,7 @@ export function storeInvitation(invitation?: StartAddress['invitation']): void {
 }
 
 /** Shows what a shopper gets for following an invitation. */
-export async function showInvitation(): Promise<void> {
+export async function showRetailerPromotion(): Promise<void> {
   const [config, design] = [inject(Config), inject(MDesign)];
   await config.waitForInit();
   const promotion = config.retailer?.promotion;

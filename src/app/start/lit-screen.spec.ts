@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { refreshWhenOld } from '../frame/when-back';
-import { refreshIdlePage } from './lit-screen';
+import { keepIdlePageFresh } from './lit-screen';
 
 const MINUTE = 60_000;
 
@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers());
 it('a visible page refreshes its data from time to time, unless the shopper is using it', async () => {
   const read = vi.fn().mockResolvedValue(undefined);
   TestBed.runInInjectionContext(() => {
-    refreshIdlePage();
+    keepIdlePageFresh();
     refreshWhenOld(read);
   });
   const signs = ['pointerdown', 'keydown', 'wheel'];

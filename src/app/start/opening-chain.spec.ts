@@ -43,7 +43,7 @@ it.each([
       provide(ForceUpdate, { checkAndShow: async () => mustUpdate }),
       provide(AreaPrompts, { askWithFirstProductIfWanted: () => undefined, askAtStart: step('area', undefined) }),
       provide(TrackingTransparency, { requestTrackingPermission: step('consent', undefined) }),
-      provide(SiteStatus, { checkAndShowNotices: step('status', goesOn) }),
+      provide(SiteStatus, { enforceAndShowNotices: step('status', goesOn) }),
       provide(OrganizationCheck, { greetOrLogOutShopper: step('organisation', undefined) }),
     ],
   });

@@ -36,7 +36,7 @@ export class OpeningChain {
     // for that. `MDesign` still shows only one of their dialogs at a time.
     if (!this.injector.get(NativeShellService).shell) await area;
     await this.injector.get(TrackingTransparency).requestTrackingPermission();
-    if (!(await site.checkAndShowNotices())) return;
+    if (!(await site.enforceAndShowNotices())) return;
     await this.injector.get(OrganizationCheck).greetOrLogOutShopper();
   }
 

@@ -49,7 +49,7 @@ export class SiteStatus {
    * Shows the retailer's notices, and asks guests to log in if the shop is closed to them. Returns whether further
    * dialogs may open at the start of the app. Never settles while the shop is closed to everybody.
    */
-  async checkAndShowNotices(): Promise<boolean> {
+  async enforceAndShowNotices(): Promise<boolean> {
     const { status } = this.config;
     const { closedSiteText } = this.config.retailer!.settings;
     if (status === IN_MAINTENANCE) {

@@ -28,7 +28,7 @@ import { openDeepLinks } from './deep-links';
 import { storeInvitation } from './invitation';
 import { OpeningChain } from './opening-chain';
 import { createInsideOpener } from './show-inside';
-import { switchRetailer } from './switch-retailer';
+import { switchToRetailerInUrl } from './switch-retailer';
 import { emitWindowMessages } from './window-messages';
 
 /** Starts the app's basic services in the order in which they need one another. Settles when the texts are loaded. */
@@ -65,7 +65,7 @@ export async function start(): Promise<void> {
   // Comes before `showOpeningDialogs`, so that the phone asks for permission to show notifications before it asks for
   // permission to track.
   void inject(Notifications).register();
-  void switchRetailer().then(() => {
+  void switchToRetailerInUrl().then(() => {
     void injector.get(OpeningChain).showOpeningDialogs();
     void idle()
       .then(() => fetchPart(() => import('./companions')))

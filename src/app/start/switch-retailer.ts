@@ -12,7 +12,7 @@ const SWITCHED_KEY = 'zentaroSwitchedRetailer';
  * Reloads the app with the retailer that the URL names, if this build has that retailer. The promise settles only if
  * the app doesn't reload.
  */
-export async function switchRetailer(): Promise<void> {
+export async function switchToRetailerInUrl(): Promise<void> {
   const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];
   const id = Number(queryOf(inject(Location).path()).get('retailerId'));
   const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);

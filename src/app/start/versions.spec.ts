@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { ChosenArea } from '../areas/chosen-area';
 import { Api } from '../frame/api/api';
 import { StartAfresh } from './start-afresh';
-import { reloadOutdatedPage } from './versions';
+import { reloadWheneverOutdated } from './versions';
 
 const HOUR = 60 * 60 * 1000;
 const MINUTE = 60 * 1000;
@@ -24,7 +24,7 @@ beforeEach(() => {
       { provide: StartAfresh, useValue: { reloadUnlessBusy } },
     ],
   });
-  TestBed.runInInjectionContext(reloadOutdatedPage);
+  TestBed.runInInjectionContext(reloadWheneverOutdated);
 });
 afterEach(() => void vi.useRealTimers());
 

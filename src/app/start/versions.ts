@@ -19,7 +19,7 @@ const SOON = 5000;
  * newer release, or if the shopper has moved to another branch in another tab. Waits for a response of the back end
  * before that, because without a network, the reload would replace the shop with an error page.
  */
-export function reloadOutdatedPage(): void {
+export function reloadWheneverOutdated(): void {
   const [api, afresh, chosen] = [inject(Api), inject(StartAfresh), inject(ChosenArea)];
   const openedAt = Date.now();
   const usedAt = trackLastInput();

@@ -101,7 +101,7 @@ export class AccountCtrl implements OnInit {
       // Leaves out an unchanged address, because another tab may have saved a newer one.
       const addresses = address?.isChanged ? [address.userAdress] : undefined;
       const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
-      await this.changes.saveAndReload(
+      await this.changes.saveReloadAndAlert(
         { ...profile, addresses },
         {
           ...changes,

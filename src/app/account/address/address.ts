@@ -112,7 +112,7 @@ export class AccountAddress implements OnInit {
   protected readonly saveAddress = task(async () => {
     if (!this.isChanged || !(await this.validateAndRefresh()) || !(await this.checkWithMapsService())) return;
     const addresses = [this.userAdress];
-    await this.changes.saveAndReload({ addresses }, { addresses });
+    await this.changes.saveReloadAndAlert({ addresses }, { addresses });
     forgetTypedTexts();
     await this.load();
   });

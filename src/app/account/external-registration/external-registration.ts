@@ -37,12 +37,12 @@ export class ExternalRegistrationIFrameCtrl {
 
   protected handleMessage(data: Message): void {
     if (typeof data !== 'object' || !data) return;
-    if (data.isSuccess) this.reloadWithLogin(data.data);
+    if (data.isSuccess) this.reloadAppWithLogin(data.data);
     else if (data.isAbortedByUser) this.dialog.cancel();
   }
 
   /** Reloads the app with the login in its URL. The app then logs the shopper in. */
-  private reloadWithLogin({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
+  private reloadAppWithLogin({ foreignId, token }: { foreignId?: string | number; token?: string } = {}): void {
     if (!foreignId || !token) return;
     // `reloadAt` adds no entry to the browser's history, and the next start removes the token from the URL. So the
     // token doesn't stay in the history.

@@ -81,8 +81,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     const retailer = this.retailerData();
     const auth = getUnifiedAuth(retailer) ?? {};
     this.unifiedAuthSettings = auth;
-    this.updateTexts();
-    this.events.on('config.language.set', () => this.updateTexts(), this.destroyRef);
+    this.updateTextsAndFields();
+    this.events.on('config.language.set', () => this.updateTextsAndFields(), this.destroyRef);
     this.user.email = this.params().registrationEmail || this.user.email;
     this.user.allowSendPromotions ??= !!retailer.allowSendPromotionsDefault;
     this.user.policyApproval ??= !!retailer.allowTermsAndConditionsDefault;
@@ -102,7 +102,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     return { ...this.user, ...Object.fromEntries(told) };
   }
 
-  private updateTexts(): void {
+  private updateTextsAndFields(): void {
     const { unifiedAuthSettings: auth } = this;
     this.loginForm = getWording(auth, 'loginForm');
     this.signupForm = getWording(auth, 'signupForm');

@@ -74,10 +74,11 @@ export class Pipeline {
     const storage = consent ? 'granted' : 'denied';
     try {
       globalThis.gtag?.('consent', 'update', { ad_storage: storage, analytics_storage: storage });
-      if (this.mode === MODES.NATIVE) this.shell!.analytics!.setEnabled(consent).catch(() => this.revokeConsent());
+      if (this.mode === MODES.NATIVE)
+        this.shell!.analytics!.setEnabled(consent).catch(() => this.handleConsentFailure());
       else if (consent) this.loadContainerOnce();
     } catch {
-      this.revokeConsent();
+      this.handleConsentFailure();
     }
     void this.sendUserId();
   }
@@ -115,7 +116,7 @@ export class Pipeline {
    * Call this when an order was placed. Ignores all events but purchases and page views for ten seconds, or until
    * `unmuteMinorEvents` is called.
    */
-  muteMinorEvents(): void {
+  muteMinorEventsBriefly(): void {
     this.unmuteMinorEvents();
     this.quiet = setTimeout(() => this.unmuteMinorEvents(), QUIET_MS);
   }
@@ -222,7 +223,7 @@ export class Pipeline {
     return event === EVENTS.PAGE_VIEW && isDataLayerPageviewEventActive === false;
   }
 
-  private revokeConsent(): void {
+  private handleConsentFailure(): void {
     this.consent = false;
     this.reportProblem('analytics error on setting consent', 'consent');
   }

@@ -190,7 +190,7 @@ export class AddressForm {
     await this.matchCityToList();
     await this.matchStreetToList();
     await this.matchCountryToList();
-    this.updateHiddenParts();
+    this.updatePartsWithoutField();
     const { fields } = this;
     // Report the address line first, because choosing a suggested address also fills in the city.
     const order = this.rules?.isRetailersForm ? fields : [...new Set<FieldKey>(['address', ...fields])];
@@ -386,7 +386,7 @@ export class AddressForm {
    * Updates the parts of the address that this form doesn't show, such as the zip code. If the house is the one in the
    * shopper's account, copies them from there. Otherwise, removes the account's values.
    */
-  private updateHiddenParts(): void {
+  private updatePartsWithoutField(): void {
     const { address, isStoredHouse, place, rules } = this;
     const { houseNumber, street } = address;
     const isByMap = !!rules?.isUseGMapDeliveryMethod;

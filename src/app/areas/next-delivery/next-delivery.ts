@@ -195,7 +195,7 @@ export class NextDeliveryWidget {
         this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
       // If `found.area` is missing, a request has failed, and there may be more slots. Then don't tell the shopper that
       // there are no deliveries today.
-      if (found?.area && load === this.loads) this.applyNextTime(found, found.area);
+      if (found?.area && load === this.loads) this.applyTimeAndScheduleReload(found, found.area);
       // If the slots can't be loaded again, keep the previous ones.
       else if (isAgain) Object.assign(nextDelivery, this.nextDelivery);
     } catch (error) {
@@ -212,7 +212,7 @@ export class NextDeliveryWidget {
     if (nextDelivery.moreSlotsTypes?.length) this.setCurrentMoreSlots(nextDelivery.moreSlots?.[type], type);
   }
 
-  private applyNextTime(
+  private applyTimeAndScheduleReload(
     { nextTime, noAvailableDeliverySlots }: NextDeliveryTime,
     { id, name, deliveryAreaPrice }: NonNullable<NextDeliveryTime['area']>,
   ): void {

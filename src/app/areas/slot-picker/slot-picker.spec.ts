@@ -48,7 +48,7 @@ it('keeps the chosen slot when more days are added to the list', async () => {
   days.push(day('E', 3));
   await set({});
   expect(chosen()).toBe('1 D');
-  picker.chooseDay(days[0]);
+  picker.chooseDayAndSlot(days[0]);
   expect(chosen()).toBe('0 A');
   await set({ days: [day('x'), day('Y')] });
   expect(chosen()).toBe('1 Y');
@@ -71,7 +71,7 @@ it.each([
   days.push(day('E', 3));
   await set({});
   expect(chosen()).toBe(expected);
-  picker.chooseDay(days[0]);
+  picker.chooseDayAndSlot(days[0]);
   expect(chosen()).toBe('0 A');
 });
 

@@ -78,7 +78,7 @@ export class SlotPicker implements DoCheck {
         'scroll',
         () => {
           clearTimeout(timer);
-          timer = setTimeout(() => this.zone.run(() => this.handleScrollEnd()), SETTLED_MS);
+          timer = setTimeout(() => this.zone.run(() => this.chooseDayAfterSwipe()), SETTLED_MS);
         },
         { passive: true },
       );
@@ -101,7 +101,7 @@ export class SlotPicker implements DoCheck {
     return day ? this.slotsOf(day) : [];
   }
 
-  chooseDay(day: SlotDay): void {
+  chooseDayAndSlot(day: SlotDay): void {
     const express = this.express();
     if (express && this.day() === express.day && day !== express.day) express.leave();
     this.showDay(day);
@@ -117,9 +117,9 @@ export class SlotPicker implements DoCheck {
     const express = this.express()!;
     const isFitting = await express.choose();
     if (this.destroyRef.destroyed) return;
-    if (isFitting) this.chooseDay(express.day);
+    if (isFitting) this.chooseDayAndSlot(express.day);
     // Express delivery was selected before, but doesn't accept the cart. Select a day instead.
-    else if (this.day() === express.day) this.chooseDay(this.firstFreeDay);
+    else if (this.day() === express.day) this.chooseDayAndSlot(this.firstFreeDay);
   }
 
   /** Returns the slots to list for a day. If the express slot has its own button, it isn't listed among the others. */
@@ -156,8 +156,8 @@ export class SlotPicker implements DoCheck {
     // The express slot now has its own button, and is no longer listed for the chosen day. That day may have no others.
     const isEmptied = isExpressNew && !this.slots.length;
     if (this.isAsking() && !slot) this.showDay(isThere && this.findFreeSlot(day) ? day : this.firstFreeDay);
-    else if (!isThere || isEmptied) this.chooseDay(this.firstFreeDay);
-    else if (!slot || slot.disabled || !this.slots.includes(slot)) this.chooseDay(day);
+    else if (!isThere || isEmptied) this.chooseDayAndSlot(this.firstFreeDay);
+    else if (!slot || slot.disabled || !this.slots.includes(slot)) this.chooseDayAndSlot(day);
     else this.scrollToChosen();
     afterNextRender(() => this.zone.run(() => this.emitIfLastVisible()), { injector: this.injector });
     if (isExpressNew && express?.isWanted) void this.chooseExpress();
@@ -182,7 +182,7 @@ export class SlotPicker implements DoCheck {
   }
 
   /** Called when the row has stopped scrolling. If the shopper has swiped it, chooses the day in the middle. */
-  private handleScrollEnd(): void {
+  private chooseDayAfterSwipe(): void {
     this.emitIfLastVisible();
     if (!this.isSwiped) return;
     this.isSwiped = false;
@@ -191,7 +191,7 @@ export class SlotPicker implements DoCheck {
     // With a keyboard, a day is chosen by pressing its button, not by scrolling.
     if (!chosen || isCentred(row, chosen) || row.querySelector(':focus-visible')) return;
     const gaps = [...row.querySelectorAll('.day')].map(day => Math.abs(distanceFromMiddle(row, day)));
-    this.chooseDay(this.days()[gaps.indexOf(Math.min(...gaps))]);
+    this.chooseDayAndSlot(this.days()[gaps.indexOf(Math.min(...gaps))]);
   }
 
   private emitIfLastVisible(): void {

@@ -75,7 +75,7 @@ export class AppHeader {
     const injector = inject(Injector);
     const events = inject(Events);
     const transitions = inject(TransitionService);
-    transitions.onStart({}, transition => this.trackScreenChange(transition));
+    transitions.onStart({}, transition => this.updateSearchOnNavigation(transition));
     transitions.onSuccess({ to: SEARCH }, t => {
       if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
     });
@@ -148,7 +148,7 @@ export class AppHeader {
    * Cancels typing. The input shows the current search again, so that the next one doesn't start with the cancelled
    * text.
    */
-  protected cancelTyping(): void {
+  protected resetQueryAndBlur(): void {
     this.searchQuery = this.state.params['query'] ?? '';
     this.field()?.nativeElement.blur();
   }
@@ -156,7 +156,7 @@ export class AppHeader {
   /**
    * Clears the input when a screen other than the search opens. When the search opens, remembers the screen before it.
    */
-  private trackScreenChange(transition: Transition): void {
+  private updateSearchOnNavigation(transition: Transition): void {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];
     const { searchQuery } = this;

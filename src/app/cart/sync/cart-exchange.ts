@@ -136,7 +136,7 @@ export class CartExchange {
    * Reads another cart of the shopper, or changes `lines` in it. Retries after outages. Rejects if the server refuses
    * the request, for example because that cart is gone.
    */
-  requestOtherCart(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
+  patchOtherCart(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
     const http = { method: 'PATCH', url: `${CARTS}/${cartId}`, data: { lines, skipActiveProductsValidation: true } };
     return retryOutages(() => this.api.request<ServerCartAnswer>(http, { fireAndForgot: true }));
   }
@@ -229,7 +229,7 @@ export class CartExchange {
       this.held.deleteKeepingQuantity(this.held.all);
     }
     this.setEditOrder(cart.editOrderId);
-    for (const key of sent.changes.keys()) if (this.held.byKey[key]) this.markAsConfirmed(this.held.byKey[key]);
+    for (const key of sent.changes.keys()) if (this.held.byKey[key]) this.markBrieflyAsChanged(this.held.byKey[key]);
 
     const isCouponPriceZero = this.config.retailer?.isCouponPriceZero;
     const { held, changes } = this;
@@ -268,7 +268,7 @@ export class CartExchange {
     if (isChange) this.events.emit('cart.editOrderId.change', this.editOrderId);
   }
 
-  private markAsConfirmed({ product: { id } }: CartLine): void {
+  private markBrieflyAsChanged({ product: { id } }: CartLine): void {
     clearTimeout(this.changedProducts[id]);
     this.changedProducts[id] = setTimeout(() => delete this.changedProducts[id], SHOW_CHANGED_FOR);
   }

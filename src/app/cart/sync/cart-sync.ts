@@ -223,7 +223,7 @@ export class CartSync {
    * next requests replace the lines of the server's cart with those on this device. If the quantities of the order are
    * given as `ordered`, products that don't belong to it stay in the server's cart.
    */
-  keepSeparate(ordered?: OrderedCart['quantities']): void {
+  replaceServerLines(ordered?: OrderedCart['quantities']): void {
     this.changes.replaceServerLines(ordered);
     this.storeUnsent();
   }
@@ -426,7 +426,7 @@ export class CartSync {
     if (isUnknown || (statusCode === 403 && !sent.changes.size)) {
       const { cartId: id } = this.server;
       const again = () =>
-        this.scheduleRetry(LOST_CART_AFTER, () => void this.replaceLostCart(id, options).catch(again));
+        this.scheduleRetry(LOST_CART_AFTER, () => void this.replaceLostOrOrderedCart(id, options).catch(again));
       return again();
     }
     const isPassing = isOutage({ statusCode });
@@ -474,7 +474,7 @@ export class CartSync {
    * products beyond the order go into the next cart. Otherwise, the unsent changes go into the cart that the shopper
    * has now, or into a new one.
    */
-  private async replaceLostCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
+  private async replaceLostOrOrderedCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
     // The failed request may have had to delete another cart of the shopper, `cartToDelete`. That cart has to stay now,
     // because another device may have merged the missing cart into it.
     const options = { ...asked, cartToDelete: undefined };

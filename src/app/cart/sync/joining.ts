@@ -3,7 +3,7 @@ import type { OrderedCart } from '../ordered-cart';
 import type { CartLine, RequestLines, ServerLine } from '../types';
 import type { Changes } from './changes';
 import {
-  additionsBeyond,
+  linesBeyondQuantities,
   requestedQuantity,
   quantityInChosenUnit,
   toDeletionLine,
@@ -110,5 +110,5 @@ export function orderedQuantities(changes: Changes, ordered: OrderedCart['quanti
 export function unsentBeyondOrder(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;
   const left = isForOrder ? [] : waiting.all.filter(([key]) => !lines[key] && !isOutdated(changes, key, 0));
-  return additionsBeyond(ordered, requestLines(left));
+  return linesBeyondQuantities(ordered, requestLines(left));
 }

@@ -71,7 +71,7 @@ it('after a reload, unsent products go into a new cart if another device has ord
 it('if another device edits an order in the cart, declining to join removes only that order’s products', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
-  sync.keepSeparate({ 20: 1 });
+  sync.replaceServerLines({ 20: 1 });
   close();
   const deleted = (await linesSent(server(7, { 1: 1, 2: 1, 3: 1 }))).filter(line => 'delete' in line);
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);

@@ -44,7 +44,7 @@ export function withQuantity(line: RequestLine, quantity: number): RequestLine {
 }
 
 /** Returns the products of which `lines` has more than `quantities`, each with the difference. */
-export function additionsBeyond(
+export function linesBeyondQuantities(
   quantities: Record<string, number>,
   lines: RequestLines,
 ): Record<string, ServerCartLine> {

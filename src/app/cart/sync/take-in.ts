@@ -42,7 +42,7 @@ export function applyServerLines(server: ServerLine[], taking: Taking): CartLine
     // The line was removed here, but comes back, because another device has added more of the product. The removal has
     // cleared its comment. Without `wishesThere`, that isn't taken for a change, so the line gets the server's one.
     if (line.removed) delete line.wishesThere;
-    updateAfterChange(line, taking);
+    limitAndPriceLine(line, taking);
   }
   const unchanged = new Set(changes.unchanged);
   const added: CartLine[] = [];
@@ -143,11 +143,11 @@ function reapplyChange(line: CartLine, own: ServerCartLine, taking: Taking): voi
   line.metaData = own.metaData ?? line.metaData;
   line.productPropertyValueId = own.productPropertyValueId ?? line.productPropertyValueId;
   line.soldBy = own.soldBy ?? line.soldBy;
-  updateAfterChange(line, taking);
+  limitAndPriceLine(line, taking);
 }
 
 /** Call this after setting a line's quantity. Applies the limits, and calculates the price without promotions. */
-function updateAfterChange(line: CartLine, { held, locals }: Taking): void {
+function limitAndPriceLine(line: CartLine, { held, locals }: Taking): void {
   line.removed = !line.quantity;
   held.limitQuantity(line);
   line.oldQuantity = line.quantity;

@@ -5,7 +5,7 @@ import type { RequestLines } from '../types';
 import { Additions } from './additions';
 import type { Changes } from './changes';
 import { Known, type Unwanted } from './known';
-import { additionsBeyond, requestedQuantity, withQuantity } from './server-line';
+import { linesBeyondQuantities, requestedQuantity, withQuantity } from './server-line';
 import { type Late, toLateRequest } from './unanswered';
 import { isOld, requestLines } from './waiting';
 
@@ -129,7 +129,7 @@ export function restoreSetAside(changes: Changes, cartId?: number): number | und
   // that the server already had in the old cart: if the two carts are merged later, the new cart's quantity would
   // replace the old one.
   const news = Object.entries(unsent.lines).filter(([key]) => !unsent.there[key]);
-  if (!unsent.isForOrder) changes.addQuantities(additionsBeyond({}, Object.fromEntries(news)));
+  if (!unsent.isForOrder) changes.addQuantities(linesBeyondQuantities({}, Object.fromEntries(news)));
   return cartId;
 }
 
@@ -160,7 +160,7 @@ function parseApplicable(text: string | null, cartId?: number): Unsent {
     ...parseUnsent(null),
     additions,
     at,
-    lines: additionsBeyond(storedId ? there : {}, Object.fromEntries(left)),
+    lines: linesBeyondQuantities(storedId ? there : {}, Object.fromEntries(left)),
   };
 }
 

@@ -56,7 +56,8 @@ export class CategoriesCtrl implements DoCheck {
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && soleProductCategory(department);
-    // A link has opened the department. After a tap on its button, `toggleDepartment` goes straight to the products.
+    // A link has opened the department. After a tap on its button, `toggleOrEnterDepartment` goes straight to the
+    // products.
     if (whole) return this.afterRender(() => this.goToProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));
@@ -80,7 +81,7 @@ export class CategoriesCtrl implements DoCheck {
     return next && `#category_${next.id}`;
   }
 
-  protected async toggleDepartment(department: Category): Promise<void> {
+  protected async toggleOrEnterDepartment(department: Category): Promise<void> {
     this.reportCategoryTap(department);
     const aisles = department.subCategories ?? [];
     const whole = soleProductCategory(department);
@@ -93,7 +94,7 @@ export class CategoriesCtrl implements DoCheck {
     }
   }
 
-  protected toggleAisle(aisle: Category, button: HTMLElement): void {
+  protected toggleAisleOrShowProducts(aisle: Category, button: HTMLElement): void {
     this.reportCategoryTap(aisle);
     const [shelf, ...others] = aisle.subCategories ?? [];
     if (!others.length) this.goToProducts(shelf ?? aisle);

@@ -29,7 +29,7 @@ export class AddToList {
   async chooseListAndAdd(line: NewLine, page: DestroyRef): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
-    const isNew = await this.addToChosenList(line, page).finally(() => (this.isOpen = false));
+    const isNew = await this.addThroughDialog(line, page).finally(() => (this.isOpen = false));
     if (!isNew) return;
     this.dataLayer.push(EVENTS.ADD_TO_WISH_LIST, { wishListItem: line.product });
     await this.design.alert('Product added to shop list');
@@ -39,7 +39,7 @@ export class AddToList {
    * Opens the dialog, or asks a guest to log in. Returns whether the product was added to a list that didn't contain
    * it.
    */
-  private async addToChosenList(line: NewLine, page: DestroyRef): Promise<boolean | void> {
+  private async addThroughDialog(line: NewLine, page: DestroyRef): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.askToLogIn();
     const answer = await quietly(this.lists.getListsFor(line.product.productId!, line.isCase));
     if (!answer || page.destroyed) return;

@@ -61,12 +61,12 @@ export class CheckoutAddressCtrl {
     this.fillInForm();
     const { phones } = this.user.settings;
     this.phone = new OrderPhone(phones, this.config.retailer!.customPhoneValidation, this.draft);
-    this.steps.registerStep({
+    this.steps.registerStepAndShowTerms({
       validateView: () => this.validateView(),
       counted: { step: 2, option: 'user address' },
     });
     if (this.draft.isDelivery) this.loadForm();
-    else this.restorePickupPlace();
+    else this.restorePickupPlaceAndFee();
     void this.cart.save();
   }
 
@@ -89,10 +89,10 @@ export class CheckoutAddressCtrl {
 
   protected readonly loadPoints = task(async () => {
     await this.delivery.loadPickupPlaces();
-    this.restorePickupPlace();
+    this.restorePickupPlaceAndFee();
   });
 
-  private restorePickupPlace(): void {
+  private restorePickupPlaceAndFee(): void {
     const { delivery, point } = this;
     if (!delivery.isPointChosen) {
       delivery.setAreaByConfigAreaId();
@@ -193,7 +193,7 @@ export class CheckoutAddressCtrl {
     return findItemsLimitProblem(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
 
-  protected choosePoint(branchArea: BranchArea): void {
+  protected choosePointAndResetSlot(branchArea: BranchArea): void {
     // Each pickup place has its own slots, so the shopper has to choose one again.
     Object.assign((this.draft.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
     void this.delivery.addDeliveryProduct();

@@ -186,7 +186,7 @@ export class CartCheckout {
     if (this.isResuming || !inTab.getItem(BEGUN_KEY)) return;
     // The guest is still logging in. A phone may have reloaded the page while they looked for the login code in their
     // mail. Waits for the login again.
-    if (!this.session.getUserLoginData() && this.loginDialog.isInUrl) return void this.requireLogin();
+    if (!this.session.getUserLoginData() && this.loginDialog.isInUrl) return void this.requireLoginAndMembership();
     if (!this.session.getUserLoginData()) return inTab.removeItem(BEGUN_KEY);
     this.isResuming = true;
     await waitUntilSynced(this.cart, this.events);
@@ -213,8 +213,8 @@ export class CartCheckout {
   private async prepareCheckout(): Promise<boolean> {
     if ((await this.edit.catchUpWithCart()) || !(await this.checkExpressLimit())) return false;
     const { orderInEdit } = this.orders;
-    if (orderInEdit) return this.checkAvailabilityAtDelivery(orderInEdit);
-    return (await this.requireLogin()) && this.offerRecommendations();
+    if (orderInEdit) return this.checkSalesOrWarn(orderInEdit);
+    return (await this.requireLoginAndMembership()) && this.offerRecommendations();
   }
 
   /** Shows last-minute recommendations, if there are any. Returns whether to go on to the checkout. */
@@ -260,7 +260,7 @@ export class CartCheckout {
    * changing the slot, which lists what isn't valid, and returns false. Checks nothing if the retailer doesn't offer
    * that dialog.
    */
-  private async checkAvailabilityAtDelivery(order: Order): Promise<boolean> {
+  private async checkSalesOrWarn(order: Order): Promise<boolean> {
     if (!checkIsPremiumEditOrderToggled()) return true;
     await this.slotChange.dropTriedSlot();
     const { id, timePlaced, deliveryTimeTypeId: typeId } = order;
@@ -272,7 +272,7 @@ export class CartCheckout {
     return false;
   }
 
-  private async requireLogin(): Promise<boolean> {
+  private async requireLoginAndMembership(): Promise<boolean> {
     if (!this.session.getUserLoginData()) {
       inTab.setItem(BEGUN_KEY, '1');
       // `resume` removes the key if the guest cancels the login, so that a later login doesn't open the checkout.

@@ -61,7 +61,7 @@ export class UpdateFromCart {
     const charge = this.remainingCharge(order);
     if (charge) {
       await closeUpdateDialog(this.events);
-      if (await this.askForPayment(charge)) await this.state.go('app.cart.order-update');
+      if (await this.confirmExtraPayment(charge)) await this.state.go('app.cart.order-update');
       return;
     }
     if (order.paymentData?.ebtPayment) {
@@ -95,7 +95,7 @@ export class UpdateFromCart {
     return isDue ? difference : 0;
   }
 
-  private askForPayment(remainingCharge: number): Promise<boolean> {
+  private confirmExtraPayment(remainingCharge: number): Promise<boolean> {
     const text = translate('In order to complete the order update, an additional payment is needed');
     return this.design.confirm({
       content: `${text}\n${translate('Remaining balance:')} ${currency(remainingCharge)}`,

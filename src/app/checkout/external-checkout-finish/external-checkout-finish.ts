@@ -24,7 +24,7 @@ import { Orders } from '../../orders/orders';
 import { SLOT_GONE } from '../../payments/failures';
 import { removeStoredDetails } from '../address/given-details';
 import { ExternalCheckout, type ExternalCheckoutData } from '../external-checkout/external-checkout';
-import { resumedCheckout, firstSlotDay } from '../external-checkout/resume';
+import { resumedCheckout, startOfSlotWeek } from '../external-checkout/resume';
 import { OrderDraft } from '../order-draft';
 import { Outcome, thankYouText } from '../outcome';
 import { PROCESS } from '../step-order';
@@ -108,7 +108,7 @@ export class ExternalCheckoutFinishCtrl {
       const { area } = await this.times.getTimes([DELIVERY, PICKUP, EXPRESS_DELIVERY], {
         areaId: options.areaId,
         cartId: this.cart.serverCartId,
-        startDate: firstSlotDay(options.deliveryTimeDate, this.times.now()),
+        startDate: startOfSlotWeek(options.deliveryTimeDate, this.times.now()),
       });
       if (this.destroyRef.destroyed) return;
       this.draft.reset(resumedCheckout(options, area));

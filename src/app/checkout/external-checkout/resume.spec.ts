@@ -1,5 +1,5 @@
 import type { AreaTimes } from '../../areas/types';
-import { resumedCheckout, firstSlotDay } from './resume';
+import { resumedCheckout, startOfSlotWeek } from './resume';
 
 // A Wednesday.
 const now = '2026-03-04T15:00:00Z';
@@ -11,7 +11,7 @@ it.each([
   ['from the day of the delivery if that is over', '2026-02-27T00:00:00Z', '2026-02-27'],
   ['from today if no day was chosen', undefined, '2026-03-04'],
 ])('a shopper who returns from an unfinished payment sees the slots %s', (_, day, start) => {
-  expect(firstSlotDay(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
+  expect(startOfSlotWeek(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
 });
 
 const slot = { id: 5, type: 1 as const };

@@ -19,7 +19,7 @@ const DAY = 86_400_000;
  * Returns the first day for which to request slots: the last Sunday up to the day of the delivery, but not before
  * today. A day in the past is returned as it is.
  */
-export function firstSlotDay(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
+export function startOfSlotWeek(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
   const today = now.setUTCHours(0, 0, 0, 0);
   const day = deliveryTimeDate ? new Date(deliveryTimeDate) : new Date(today);
   day.setUTCHours(0, 0, 0, 0);

@@ -56,7 +56,7 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
   protected addressDetails?: MapAddress;
 
   ngOnInit(): void {
-    this.steps.registerStep({
+    this.steps.registerStepAndShowTerms({
       nextView: () => this.handleCloseDialog(),
       previousView: () => this.steps.goTo(this.state.params['from'] ?? STEPS.ADDRESS),
       nextButtonDisabled: () => !this.addressDetails,

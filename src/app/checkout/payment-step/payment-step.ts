@@ -9,7 +9,7 @@ import type { PaymentDetails } from '../../payments/types';
 import { OrderDraft } from '../order-draft';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
-import { hasAvailableTime } from '../times/slots';
+import { isChosenTimeAvailable } from '../times/slots';
 
 /** The checkout step in which the shopper chooses how to pay. */
 @Component({
@@ -40,7 +40,7 @@ export class CheckoutPaymentCtrl {
 
   constructor() {
     const { draft, steps } = this;
-    if (!hasAvailableTime(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
+    if (!isChosenTimeAvailable(draft.timesDetails)) void steps.goTo(STEPS.TIMES, { isCorrection: true });
     // Shoppers who buy on credit have no payment step, but they may open it by its URL.
     else if (steps.isPaymentLast) void steps.goTo(STEPS.SUMMARY, { isCorrection: true });
     else this.start();
@@ -60,7 +60,7 @@ export class CheckoutPaymentCtrl {
   }
 
   private start(): void {
-    this.steps.registerStep({
+    this.steps.registerStepAndShowTerms({
       validateView: () => this.validateView(),
       nextButtonDisabled: () => this.isInactive,
       counted: { step: 4, option: 'payment details' },
@@ -68,10 +68,10 @@ export class CheckoutPaymentCtrl {
     void this.load();
   }
 
-  private validateView(): ReturnType<PaymentChooser['findProblem']> {
+  private validateView(): ReturnType<PaymentChooser['findProblemOrAddCode']> {
     const chooser = this.chooser();
     // If the cards can't be loaded, or the organisation is inactive, the screen already shows the problem. The empty
     // object keeps the shopper here without another message.
-    return chooser && !this.isInactive ? chooser.findProblem() : {};
+    return chooser && !this.isInactive ? chooser.findProblemOrAddCode() : {};
   }
 }

@@ -26,7 +26,7 @@ import { quietly } from '../../frame/quietly';
 import { FRESH_MS } from '../../frame/when-back';
 import { OrderDraft } from '../order-draft';
 import { STEPS } from '../step-order';
-import { findChosenSlot, hasFreeExpress, hasAvailableTime, appendLaterDays } from '../times/slots';
+import { findChosenSlot, hasFreeExpress, isChosenTimeAvailable, keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
@@ -77,7 +77,7 @@ export class CheckoutDelivery {
   }
 
   setAreaAndMode(first?: BranchArea): void {
-    this.saveFoundAreas(first);
+    this.saveAreasAndRestoreChoice(first);
     this.switchShopMode();
   }
 
@@ -85,7 +85,7 @@ export class CheckoutDelivery {
    * Saves newly loaded areas and slots. An unfinished order keeps its area and slot if the shopper can still choose
    * them.
    */
-  private saveFoundAreas(found?: BranchArea): void {
+  private saveAreasAndRestoreChoice(found?: BranchArea): void {
     this.first = found;
     this.foundAt = found ? Date.now() : 0;
     const before = this.draft.timesDetails?.branchArea;
@@ -100,7 +100,7 @@ export class CheckoutDelivery {
     const same = [...this.areas, found].find(({ area }) => area.id === before.area.id);
     if (same) {
       details.branchArea = same;
-      appendLaterDays(before, same);
+      keepLaterDays(before, same);
       const again = findChosenSlot(details, same);
       if (again.deliveryDay) Object.assign(details, again);
     } else if (!this.draft.isDelivery) {
@@ -119,7 +119,7 @@ export class CheckoutDelivery {
   /** The step where the shopper still has to choose a pickup place or a time. Undefined if both are chosen. */
   get stepToRepeat(): string | undefined {
     if (!this.isPointChosen) return STEPS.ADDRESS;
-    return hasAvailableTime(this.draft.timesDetails) ? undefined : STEPS.TIMES;
+    return isChosenTimeAvailable(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
   /** Loads the pickup places again, after that has failed when the checkout opened. */
@@ -172,8 +172,8 @@ export class CheckoutDelivery {
       if (this.isPointGone(answer)) return { msg: NO_POINT };
       if (!(await this.checkMinimumOrder(this.preselectedArea(answer)))) return {};
       this.setOrderArea(answer);
-      if (await this.isBranchHidden()) {
-        await this.adoptOrderArea();
+      if (await this.isBranchNameHidden()) {
+        await this.setChosenAreaFromOrder();
         // A failure doesn't matter here, because the current branch delivers to the address anyway.
         await quietly(this.switchToArea(answer.area.areas?.[0] as HandedArea | undefined));
       }
@@ -211,7 +211,7 @@ export class CheckoutDelivery {
     const answer = await quietly(this.loadTimes());
     const isLate = this.destroyRef.destroyed || this.checkingAddressInProgress || known() !== before;
     if (!answer || isLate || !isWanted()) return false;
-    this.saveFoundAreas(answer);
+    this.saveAreasAndRestoreChoice(answer);
     return true;
   }
 
@@ -266,7 +266,7 @@ export class CheckoutDelivery {
   }
 
   /** Makes the order's area the area in which the shopper continues shopping. */
-  async adoptOrderArea(): Promise<void> {
+  async setChosenAreaFromOrder(): Promise<void> {
     const { addressDetails, isPickAndGo, timesDetails } = this.draft;
     const area = timesDetails?.branchArea?.area;
     // The area of a pick-and-go order says nothing about where the next order goes.
@@ -382,10 +382,10 @@ export class CheckoutDelivery {
   }
 
   private async switchOrOfferBranch(other: OtherBranch): Promise<ValidationResult | undefined> {
-    const isHidden = await this.isBranchHidden();
+    const isHidden = await this.isBranchNameHidden();
     if (this.destroyRef.destroyed) return {};
     if (isHidden) {
-      await this.adoptOrderArea();
+      await this.setChosenAreaFromOrder();
       await this.switchToArea(other.areas?.[0]);
       return undefined;
     }
@@ -429,7 +429,7 @@ export class CheckoutDelivery {
    * Returns whether the app switches to another branch without asking the shopper. It does so if the retailer hides the
    * names of its branches, and shoppers type their address instead of looking it up by zip code.
    */
-  private async isBranchHidden(): Promise<boolean> {
+  private async isBranchNameHidden(): Promise<boolean> {
     const retailer = this.config.retailer!;
     if (!retailer.settings.isHiddenBranchName) return false;
     const { isEnabled } = await this.addresses.isEnabledAddressSetting().catch(() => ({ isEnabled: false }));

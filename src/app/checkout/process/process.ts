@@ -49,7 +49,7 @@ const TIMES_INDEX = checkoutViewIndex(STEPS.TIMES);
   imports: [CheckoutViewIndicator, OrderContents, StepFrame, TranslatePipe, UIView],
   templateUrl: './process.html',
   styleUrl: './process.scss',
-  host: { '[class.map-open]': 'isNativeMapOpening', '(window:keyboardDidShow)': 'scrollToField()' },
+  host: { '[class.map-open]': 'isNativeMapOpening', '(window:keyboardDidShow)': 'scrollToFocusedField()' },
   providers: [
     AddressForm,
     AddressPlace,
@@ -109,18 +109,18 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('nativeMap.opening', () => (root.header = false), destroyRef);
     events.on('nativeMap.closing', () => (root.header = true), destroyRef);
     events.on('cart.update.complete', () => this.reportStep(), destroyRef);
-    const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.handleScreenChange(t.to().name!)));
+    const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.enterStepAndCheckTime(t.to().name!)));
     replaceShopBars(() => this.hasBack);
     onReturnToApp(async () => {
       // Change nothing while the shopper is paying, perhaps in another app, or while the map is open.
       if (this.steps.isPlacing || this.isNativeMapOpening) return;
       if (this.isCartGone) this.exit();
       else if (await hasMoved()) await this.reopenCheckout();
-      else await this.renewOldTimes();
+      else await this.renewTimesAndRepeatStep();
     });
     destroyRef.onDestroy(() => {
       followed();
-      quietly(this.timeCheck.cancelAndReprice());
+      quietly(this.timeCheck.cancelCheckAndReprice());
       // Pick and go uses a separate cart. The app switches back to the shopper's own cart after the next response, so
       // request the cart now.
       if (method === CHECKOUT_METHODS.VALUES.PICK_AND_GO) quietly(this.cart.init());
@@ -128,9 +128,9 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   ngOnInit(): void {
-    this.handleScreenChange(this.globals.current.name!);
+    this.enterStepAndCheckTime(this.globals.current.name!);
     this.delivery.setAreaAndMode(this.branchArea());
-    void this.openFirstStep();
+    void this.showNoticeAndOpenStep();
   }
 
   /** Leaves the checkout. Does nothing while the order is being placed, because leaving wouldn't stop the order. */
@@ -249,7 +249,7 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /** Scrolls to the focused field, because the phone's keyboard may cover it. */
-  protected async scrollToField(): Promise<void> {
+  protected async scrollToFocusedField(): Promise<void> {
     await wait(100);
     const field = document.activeElement;
     if (!field?.matches('input, textarea') || globalThis.nativeShell?.keyboard?.isVisible === false) return;
@@ -260,7 +260,7 @@ export class CheckoutProcessCtrl implements OnInit {
    * Shows the retailer's notice. Then, unless the URL names a step, opens the one where the shopper left the checkout,
    * or else the first.
    */
-  private async openFirstStep(): Promise<void> {
+  private async showNoticeAndOpenStep(): Promise<void> {
     const { draft, steps } = this;
     await this.showNotice();
     if (this.destroyRef.destroyed || steps.position >= 0) return;
@@ -278,7 +278,7 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /** Adapts the checkout to the screen that has just opened, perhaps by the browser's buttons. */
-  private handleScreenChange(name: string): void {
+  private enterStepAndCheckTime(name: string): void {
     // Steps are reported to analytics when the cart is updated. If the shopper has left the previous step before that,
     // reports it now.
     if (!this.isCounted) this.reportStep();
@@ -292,7 +292,7 @@ export class CheckoutProcessCtrl implements OnInit {
     if (name !== STEPS.MAP) this.draft.state = name;
     if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
     void this.delivery.addDeliveryProduct();
-    this.timeChecked = this.checkTime();
+    this.timeChecked = this.checkTimeOrReopenStep();
   }
 
   /**
@@ -309,7 +309,7 @@ export class CheckoutProcessCtrl implements OnInit {
    * Loads the slots again if they are old. If the chosen one is gone, the shopper has to choose another now, instead of
    * learning it only after they have paid.
    */
-  private async renewOldTimes(): Promise<void> {
+  private async renewTimesAndRepeatStep(): Promise<void> {
     const { delivery, steps } = this;
     const isWanted = () => !steps.isPlacing && !steps.isPending && steps.position >= TIMES_INDEX;
     if (!isWanted() || !(await delivery.renewOldTimes(isWanted))) return;
@@ -322,7 +322,7 @@ export class CheckoutProcessCtrl implements OnInit {
    * Checks the cart for the chosen time, and tells the shopper what will be missing or cost more. Returns whether they
    * can continue with this time. If not, opens the times step.
    */
-  private async checkTime(): Promise<boolean> {
+  private async checkTimeOrReopenStep(): Promise<boolean> {
     const { timesDetails } = this.draft;
     if (!timesDetails?.deliveryDay) return true;
     const isRight = await this.timeCheck.check(timesDetails).catch(failure => {
@@ -347,7 +347,7 @@ export class CheckoutProcessCtrl implements OnInit {
   private async recheckChangedCart(): Promise<boolean> {
     if (!this.timeCheck.isOutdated) return true;
     if (this.draft.isDelivery && !(await this.delivery.checkMinimumOrder())) return false;
-    this.timeChecked = this.checkTime();
+    this.timeChecked = this.checkTimeOrReopenStep();
     return this.timeChecked;
   }
 

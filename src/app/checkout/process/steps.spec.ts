@@ -75,7 +75,7 @@ it.each([
 ] as const)('only credit customers skip the payment step (%s)', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
-  steps.registerStep({});
+  steps.registerStepAndShowTerms({});
   await Promise.resolve();
   await steps.step![button]!();
   expect(at()).toBe(expected);

@@ -37,7 +37,7 @@ export class CheckoutSteps {
   private readonly terms = inject(ShippingTermsPopup);
   private readonly user = inject(User);
 
-  /** The step on the screen. Undefined until the step has called `registerStep`. */
+  /** The step on the screen. Undefined until the step has called `registerStepAndShowTerms`. */
   step?: CheckoutStep;
   /** The index of the current step. -1 if no step is open yet. */
   position = -1;
@@ -74,7 +74,7 @@ export class CheckoutSteps {
    * Registers a step that has just opened. Also asks the shopper to accept the shipping terms, if the retailer wants
    * that.
    */
-  registerStep(step: CheckoutStep): void {
+  registerStepAndShowTerms(step: CheckoutStep): void {
     const nextView = () => this.goTo(this.requiredSteps.find(name => checkoutViewIndex(name) > this.position)!);
     const previousView = () => this.goTo(this.requiredSteps.findLast(name => checkoutViewIndex(name) < this.position)!);
     // Angular may be rendering the frame around the step, whose buttons depend on this value.

@@ -36,7 +36,7 @@ async function check(
   const getExpressTimeProductTagLimits = () => ({ isEnabled: true, isUnderQuantityLimit: true, ...limits });
   const save = vi.fn(async () => ({}));
   const requestCoupons = async () => {
-    if (isLeft) await TestBed.inject(TimeCheck).cancelAndReprice();
+    if (isLeft) await TestBed.inject(TimeCheck).cancelCheckAndReprice();
     return [];
   };
   const cart = {

@@ -26,7 +26,9 @@ export class TimeCheck {
   private readonly events = inject(Events);
   private readonly fit = inject(ExpressFit);
   private readonly sales = inject(IrrelevantSales);
-  /** Counts the checks and the calls of `cancelAndReprice`, so that a check knows whether it is still the latest. */
+  /**
+   * Counts the checks and the calls of `cancelCheckAndReprice`, so that a check knows whether it is still the latest.
+   */
   private choices = 0;
   /** The quantities in the cart at the end of the last check, as JSON text. */
   private checked?: string;
@@ -41,7 +43,7 @@ export class TimeCheck {
    * end can't price the cart.
    */
   async check(times: TimesDetails): Promise<boolean> {
-    const isRight = await this.checkAndAsk(times);
+    const isRight = await this.askAndRemoveUnsoldLines(times);
     this.checked = this.quantitiesText;
     return isRight;
   }
@@ -50,7 +52,7 @@ export class TimeCheck {
     return JSON.stringify(cartQuantities(this.cart));
   }
 
-  private async checkAndAsk(times: TimesDetails): Promise<boolean> {
+  private async askAndRemoveUnsoldLines(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
     const choice = ++this.choices;
     // The shopper may have added products since they chose an express slot, so that the cart doesn't fit it any more.
@@ -121,7 +123,7 @@ export class TimeCheck {
    * Switches the cart back from the prices at the delivery time to today's prices. If a check is in progress, it won't
    * open its dialog any more.
    */
-  cancelAndReprice(): Promise<void> {
+  cancelCheckAndReprice(): Promise<void> {
     this.choices++;
     return this.priceForToday();
   }

@@ -47,7 +47,7 @@ export class BitCheckout {
     );
     this.external.setStorage(answer.externalPaymentKey);
     this.external.watchCheckoutData();
-    await this.delivery.adoptOrderArea();
+    await this.delivery.setChosenAreaFromOrder();
     return isIos() ? answer.iosRedirect : answer.androidRedirect;
   }
 }

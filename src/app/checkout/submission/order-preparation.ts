@@ -44,7 +44,7 @@ export class OrderPreparation {
    * Returns whether the shopper can order. Their credit must be sufficient, if they buy on credit. For pick and go,
    * they must have scanned the barcode of a shopping cart in the store, which is added to the request.
    */
-  async checkCreditAndBarcode(request: OrderRequest): Promise<boolean> {
+  async checkCreditAndAddBarcode(request: OrderRequest): Promise<boolean> {
     if (await this.cart.checkUserCreditLimited(true, 'app.cart')) return false;
     if (!this.draft.isPickAndGo) return true;
     request.barcode = await this.requireBarcode();
@@ -52,7 +52,7 @@ export class OrderPreparation {
   }
 
   /** Adds the data for analytics to the request. Returns false if the order has been cancelled meanwhile. */
-  async completeRequest(request: OrderRequest): Promise<boolean> {
+  async addAnalyticsAndCheckDraft(request: OrderRequest): Promise<boolean> {
     await this.addAnalytics(request);
     // The draft is empty if it was reset meanwhile, for example because the shopper has logged out.
     return !!this.draft.paymentDetails;
@@ -83,7 +83,7 @@ export class OrderPreparation {
   }
 
   /** If gift cards can't pay for some products, tells the shopper. Returns whether they want to continue. */
-  async askAboutGiftCards(): Promise<boolean> {
+  async askAboutGiftCardExclusion(): Promise<boolean> {
     const answer = await askAboutExclusion(this.draft.paymentDetails ?? {}, this.config, this.design);
     if (answer === 'return-list') this.state.go('app.cart');
     return answer === true;

@@ -124,7 +124,7 @@ async function submit(
       {
         provide: CheckoutDelivery,
         useValue: {
-          adoptOrderArea: async () => undefined,
+          setChosenAreaFromOrder: async () => undefined,
           refreshDeliveryTimes: async () => undefined,
           renewTimes: async () => false,
         },

@@ -70,11 +70,11 @@ export class OrderSubmission {
   private async submit(total: number): Promise<Ending<PlacedOrder> | undefined> {
     const { pages, preparation } = this;
     // Ask this before the window for a payment page opens, because that window closes when a dialog appears.
-    if (!(await preparation.askAboutGiftCards())) return undefined;
+    if (!(await preparation.askAboutGiftCardExclusion())) return undefined;
     const request = preparation.createRequest();
     const approve = preparation.paymentApprovals(request);
     const place = async () =>
-      (await preparation.checkCreditAndBarcode(request)) ? this.place(request, approve, total) : undefined;
+      (await preparation.checkCreditAndAddBarcode(request)) ? this.place(request, approve, total) : undefined;
     const ending = await (this.isByBit ? this.waiting.openDuring(place) : pages.runWithWindow(approve, place));
     if (ending?.is === 'placed') await this.finish(request, ending);
     return ending;
@@ -90,7 +90,7 @@ export class OrderSubmission {
     const ending = await attempt.payAndSend<PlacedOrder>({
       order: request,
       total: { shown, now: () => sums.bill.total },
-      prepare: () => this.preparation.completeRequest(request),
+      prepare: () => this.preparation.addAnalyticsAndCheckDraft(request),
       approve,
       send: isByBit
         ? undefined
@@ -117,7 +117,7 @@ export class OrderSubmission {
     { pickingBranchId }: OrderRequest,
     { id, answer, attempt, isOlder: orderExists }: Placed<PlacedOrder>,
   ): Promise<void> {
-    quietly(this.delivery.adoptOrderArea());
+    quietly(this.delivery.setChosenAreaFromOrder());
     this.moveToPickingBranch(id, pickingBranchId);
     await this.end.finishOrder({ isCreditCardLoyalty: null, orderExists, ...answer, id }, attempt);
   }

@@ -27,7 +27,7 @@ import { OrderDraft } from '../order-draft';
 import { CheckoutDelivery } from '../process/delivery';
 import { CheckoutSteps } from '../process/steps';
 import { STEPS } from '../step-order';
-import { hasAvailableTime } from '../times/slots';
+import { isChosenTimeAvailable } from '../times/slots';
 import { OrderSums } from './order-sums';
 import { costRows, paymentMethodText, paymentRows, savingRows, totalAfterPoints } from './rows';
 import { SummaryRows, SummaryTotal } from './summary-rows';
@@ -72,13 +72,13 @@ export class CheckoutSummaryCtrl {
     // The step indicator lets shoppers skip steps, so the payment or the time may still be missing.
     if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
       void this.steps.goTo(STEPS.PAYMENT, { isCorrection: true });
-    else if (!hasAvailableTime(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
+    else if (!isChosenTimeAvailable(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
     else this.start();
   }
 
   private start(): void {
     const { cart, draft, steps } = this;
-    steps.registerStep({
+    steps.registerStepAndShowTerms({
       counted: { step: 5, option: 'payment summary' },
     });
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);

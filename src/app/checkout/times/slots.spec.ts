@@ -3,7 +3,7 @@ import type { SlotDay, TimeSlot } from '../../areas/types';
 import type { CartLine } from '../../cart/types';
 import type { BranchArea, TimesDetails } from '../types';
 import { findItemsLimitProblem } from './items-limit';
-import { findChosenSlot, hasAvailableTime, putFirst, deliveryChoicesOf } from './slots';
+import { findChosenSlot, isChosenTimeAvailable, putFirst, deliveryChoicesOf } from './slots';
 
 const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
   id,
@@ -57,7 +57,7 @@ describe('the search for the chosen slot after all slots were loaded again', () 
     const today = day('2026-03-01', [chosen], true);
     const found = findChosenSlot({ deliveryDay: today, deliveryTime: chosen }, only);
     expect(found).toEqual({ deliveryDay: today, deliveryTime: again });
-    expect(hasAvailableTime({ branchArea: only, ...found })).toBe(true);
+    expect(isChosenTimeAvailable({ branchArea: only, ...found })).toBe(true);
   });
 
   it('finds nothing if the chosen express slot is full', () => {
@@ -83,7 +83,7 @@ it.each<[string, boolean, TimesDetails]>([
   ['a shipping option of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
   ['no choice', false, {}],
 ])('accepts only a time that the area still offers (%s)', (_, isChosen, details) =>
-  expect(hasAvailableTime(details)).toBe(isChosen),
+  expect(isChosenTimeAvailable(details)).toBe(isChosen),
 );
 
 it('lists local delivery and shipping only if the area offers them', () => {

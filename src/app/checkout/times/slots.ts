@@ -55,7 +55,7 @@ export function findChosenDay({ deliveryDay }: TimesDetails, { times }: BranchAr
  * Appends days that were loaded earlier (`before`) to the newly loaded ones. A response contains only the first days,
  * but the shopper may have loaded more of them before, and chosen one.
  */
-export function appendLaterDays(before: BranchArea, { times }: BranchArea): void {
+export function keepLaterDays(before: BranchArea, { times }: BranchArea): void {
   const days = times?.localDelivery?.[REGULAR];
   const last = days?.at(-1);
   const isLater = ({ date }: SlotDay) => !!last && new Date(date) > new Date(last.date);
@@ -66,7 +66,7 @@ export function appendLaterDays(before: BranchArea, { times }: BranchArea): void
  * Returns whether the shopper has chosen a time, and the area still offers it. The area may have changed with the
  * address.
  */
-export function hasAvailableTime(details: TimesDetails = {}): boolean {
+export function isChosenTimeAvailable(details: TimesDetails = {}): boolean {
   const { branchArea, deliveryChoice, deliveryDay, deliveryTime } = details;
   const isChosen = !!deliveryDay && (!!deliveryTime || deliveryChoice === SHIPPING);
   return isChosen && (!branchArea || !!findChosenSlot(details, branchArea).deliveryDay);

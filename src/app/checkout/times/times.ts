@@ -121,7 +121,7 @@ export class CheckoutTimesCtrl implements DoCheck {
   }
 
   private start(): void {
-    this.steps.registerStep({
+    this.steps.registerStepAndShowTerms({
       validateView: () => this.validateView(),
       takeNewTimes: () => this.restoreChoice(),
       counted: { step: 3, option: 'time slot' },

@@ -64,10 +64,10 @@ export class UpdateOrderCtrl implements OnInit {
     const { draft, steps } = this;
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
     // If the app reloads on the last screen, the order is already updated, and there is none to load.
-    if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.waitForOrder() : this.loadApprovedOrder());
+    if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.waitForOrder() : this.loadOrderOrFinish());
     if (this.destroyRef.destroyed) return;
     if (draft.order) {
-      this.setCardsMode(draft.order);
+      this.setRememberCardsMode(draft.order);
       if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
     // The router may still be opening a step or the last screen, so wait for it.
@@ -79,7 +79,7 @@ export class UpdateOrderCtrl implements OnInit {
    * Loads the order, including the changes by the store that the shopper has approved. If that fails because these
    * changes have been paid already, opens the last screen.
    */
-  private async loadApprovedOrder(): Promise<Order | undefined> {
+  private async loadOrderOrFinish(): Promise<Order | undefined> {
     const { order, userConfirmationToken } = this.globals.params;
     const orderId = Number(order);
     const url = `/v2/retailers/:rid/orders/${orderId}`;
@@ -93,7 +93,7 @@ export class UpdateOrderCtrl implements OnInit {
     }
   }
 
-  private setCardsMode({ branchDeliveryTypeId }: Order): void {
+  private setRememberCardsMode({ branchDeliveryTypeId }: Order): void {
     const { chosen, config, draft } = this;
     draft.isRememberCreditCardsMode = isRememberCardsMode(config, chosen, branchDeliveryTypeId!);
   }

@@ -11,7 +11,7 @@ import { homeUrlOf } from './root-params';
 const UNREACHED_KEY = 'unreachedAddress';
 
 /** Returns the URL that the shopper wants to open: that of the page or, after a reload, a stored one. */
-function wantedUrlAt(address: string): string {
+function unreachedUrlOr(address: string): string {
   const [{ type } = { type: '' }] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   // A URL with the login dialog already contains the screen to open after the login, so no stored URL is needed.
   const isLink = type === 'navigate' || queryOf(address).has('loginDialogRetState');
@@ -30,7 +30,7 @@ export class Destination {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
   /** What the URL contained when the app started, such as a login. The address bar may no longer show it. */
-  readonly start = readStartAddress(wantedUrlAt(this.location.path()));
+  readonly start = readStartAddress(unreachedUrlOr(this.location.path()));
   /** The screen that the shopper wants to open. Dialogs may have to be answered first. */
   private target?: { screen: string; address: string };
   /** The URL of the screen that is loading after a tap. Until it opens, the page has the URL of the previous screen. */

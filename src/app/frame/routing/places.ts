@@ -42,7 +42,7 @@ export class Places {
       const last = { href: this.href, top: main()?.scrollTop };
       if (document.hidden) inTab.setItem(LAST_KEY, JSON.stringify(last));
     });
-    transitions.onStart({}, transition => this.rememberPlace(transition));
+    transitions.onStart({}, transition => this.rememberAndFindPlace(transition));
     inject(Events).on('session.forgotten', () => this.dropKeptData());
     // This runs before the new screen is created. Scrolling afterwards would cost a second layout, and would override a
     // screen that scrolls itself.
@@ -69,7 +69,7 @@ export class Places {
     for (const place of this.places.values()) place.kept = undefined;
   }
 
-  private rememberPlace(transition: Transition): void {
+  private rememberAndFindPlace(transition: Transition): void {
     if (transition.dynamic() || !transition.from().name) return;
     const { visiblePosition, entry } = this.address;
     const kept = new Map([...this.keepers].map(([key, get]) => [key, get()]));

@@ -336,7 +336,7 @@ export class LoyaltyClubCtrl implements OnInit {
     try {
       // If the shopper has joined on another device in the meantime, shows their card, so that they don't join twice.
       if (!this.view.looksUp && (await this.connection.reloadAndCheckMember(driver))) await this.openClubList();
-      else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCard(driver);
+      else if (driver.loyaltyClubDriverId === MAX) await this.connection.addClubCreditCard(driver);
       else {
         const showsClubs = this.view.looksUp
           ? await this.checkAndConnectCard(driver, !!valid, !qv.captcha || !!controls['captcha']?.valid)
@@ -365,7 +365,11 @@ export class LoyaltyClubCtrl implements OnInit {
       return false;
     }
     try {
-      return await this.connection.connectCard(driver, this.lookupData, this.captcha.getLastCaptchaVerifyHash());
+      return await this.connection.connectCardAndWelcome(
+        driver,
+        this.lookupData,
+        this.captcha.getLastCaptchaVerifyHash(),
+      );
     } catch (failure) {
       this.captcha.resetCaptchas();
       throw failure;

@@ -95,10 +95,10 @@ it('shows an alert if the back end finds no club that the shopper can join', asy
 it('welcomes a shopper as a member only if they have added the club’s credit card', async () => {
   const { connection, log, settings } = start();
   const driver = { id: 15, clientConfig: { text: { postActivationLabel: 'Welcome' } } };
-  await connection.addClubCard(driver);
+  await connection.addClubCreditCard(driver);
   expect(log).toEqual(['says Welcome', 'may reload']);
   settings.creditCards.push = () => 0;
-  await connection.addClubCard(driver);
+  await connection.addClubCreditCard(driver);
   expect(log.slice(2)).toEqual(['may reload']);
 });
 

@@ -61,7 +61,7 @@ export class MembershipConnection {
   }
 
   /** Asks the shopper to add the club's credit card, which makes them a member. */
-  async addClubCard({ clientConfig }: LoyaltyDriver): Promise<void> {
+  async addClubCreditCard({ clientConfig }: LoyaltyDriver): Promise<void> {
     const { PaymentsService } = await loadWithRetries(() => import('../../payments/payments-service'));
     await this.runBeforeReload(async () => {
       // Counts the cards before a new one is added, because `getUserSettings` always returns the same object.
@@ -77,7 +77,11 @@ export class MembershipConnection {
    * Searches for the shopper among the club's members, and connects their card. Returns whether they want to see the
    * list of clubs next.
    */
-  async connectCard(driver: LoyaltyDriver, values: LoyaltyValues, recaptchaHash: string | null): Promise<boolean> {
+  async connectCardAndWelcome(
+    driver: LoyaltyDriver,
+    values: LoyaltyValues,
+    recaptchaHash: string | null,
+  ): Promise<boolean> {
     await this.api.request({
       method: 'PUT',
       url: '/retailers/:rid/users/:uid/loyalty',
@@ -114,7 +118,7 @@ export class MembershipConnection {
     const data = { ...values, branchId: this.chosen.branch?.id, retailerLoyaltyClubDriverId: driver.id };
     try {
       if (!product?.registerRetailerProductId) return await this.registerNow(data);
-      await this.addMembershipToCart(data, product.registerRetailerProductId);
+      await this.addMembershipAndLeave(data, product.registerRetailerProductId);
     } catch (failure) {
       await this.design.alert(failureText(failure));
       throw failure;
@@ -151,7 +155,7 @@ export class MembershipConnection {
   }
 
   /** Adds the membership to the cart. It begins when the shopper places the order. */
-  private async addMembershipToCart(registerData: object, id: number): Promise<void> {
+  private async addMembershipAndLeave(registerData: object, id: number): Promise<void> {
     const params = { isDefault: true, start: 0, max: 1, orderBy: 'Id' };
     const { clubs = [] } = await this.api.request<{ clubs?: { id: number }[] }>(
       { url: '/v2/retailers/:rid/loyalty', params },
@@ -167,7 +171,7 @@ export class MembershipConnection {
     await this.cart.addLine(line, undefined, { source: 'Loyalty Club' });
     this.events.emit('loyaltyClubRegistration', this.session.getUserLoginData()!.uid);
     await this.design.alert('Congradulations for joining the customers club');
-    await this.leaveAndReloadUser(true);
+    await this.leaveScreenAndReloadUser(true);
   }
 
   private async registerNow(registerData: object): Promise<boolean> {
@@ -197,7 +201,7 @@ export class MembershipConnection {
    */
   private async welcomeAndLeave(message: Parameters<MDesign['askYesOrNo']>[0]): Promise<boolean> {
     const isGoingHome = await this.design.askYesOrNo(message);
-    await this.leaveAndReloadUser(!!isGoingHome);
+    await this.leaveScreenAndReloadUser(!!isGoingHome);
     return isGoingHome === false;
   }
 
@@ -205,7 +209,7 @@ export class MembershipConnection {
    * Opens the home screen if the shopper wants that. Then emits `loyaltyLogin`, which reloads the account. This comes
    * last, because a new card in the account reloads the app.
    */
-  private async leaveAndReloadUser(isGoingHome: boolean): Promise<void> {
+  private async leaveScreenAndReloadUser(isGoingHome: boolean): Promise<void> {
     if (isGoingHome) await quietly(this.state.go('app.home'));
     this.events.emit('loyaltyLogin');
   }

@@ -214,7 +214,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
       if (!isPremium && this.registrationLevel !== LEVELS.REGISTER_SUCCESS) this.showLevel(LEVELS.REGISTER_SUCCESS);
     };
     const joinAndShowSuccess = () => this.sendRegistration().then(showSuccess);
-    if (this.isNewShopper) this.isNewShopper = await this.joinAsGuest(joinAndShowSuccess);
+    if (this.isNewShopper) this.isNewShopper = await this.joinAndLogIn(joinAndShowSuccess);
     if (!this.isNewShopper) await this.joinAsShopper(joinAndShowSuccess);
     showSuccess();
     await this.prefillOrShowCard(true);
@@ -240,7 +240,7 @@ export class ExtendedLoyaltyClubCtrl implements OnInit {
    * Creates an account together with the membership, and logs the shopper in. If an earlier attempt had already created
    * the account, the shopper may be logged in without having joined. Returns whether they are a member now.
    */
-  private async joinAsGuest(join: () => Promise<void>): Promise<boolean> {
+  private async joinAndLogIn(join: () => Promise<void>): Promise<boolean> {
     const { email = '', password = '' } = this.registerData;
     let hasJoined = false;
     const joinAndRemember = () => join().then(() => void (hasJoined = true));

@@ -25,7 +25,7 @@ import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 import { Orders } from '../orders';
 import type { Order } from '../types';
-import { changeNote, editNote, isReturnPending, noteEdit, noteEditEnd, replaceNote } from './edit-note';
+import { changeNote, editNote, isReturnFromEditPending, noteEdit, noteEditEnd, replaceNote } from './edit-note';
 import { isOrderEditable } from './edit-policy';
 import { OrderEdit } from './order-edit';
 import { OwnCart } from './own-cart';
@@ -159,7 +159,7 @@ export class CartSwap {
       if (store?.cartId && store.cartId === cart.serverCartId) {
         // The app already uses the Pick & Go cart. Another tab may have returned to the shopper's own cart, and removed
         // the id of that cart from the stored `editNote`. Stores it again, because this tab has yet to return.
-        if (!isReturnPending()) replaceNote(store.note);
+        if (!isReturnFromEditPending()) replaceNote(store.note);
         edit.owesOwnCart = true;
         return;
       }

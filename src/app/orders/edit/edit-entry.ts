@@ -99,9 +99,9 @@ export class EditEntry {
       await this.openCartWith(edit.order);
       return false;
     }
-    // `checkLastAttempt` has already shown the shopper what has become of their last order, so this rejects without a
-    // reason.
-    if (!(await attempt.checkLastAttempt())) throw undefined;
+    // `settleOrShowPending` has already shown the shopper what has become of their last order, so this rejects without
+    // a reason.
+    if (!(await attempt.settleOrShowPending())) throw undefined;
     return true;
   }
 
@@ -136,7 +136,7 @@ export class EditEntry {
     if (!cart.serverCartId) return false;
     // The edit isn't another device's: this device is just beginning or ending it.
     if (carts.isSwapping) return true;
-    if (cart.isKeptSeparate || !(await this.askWhetherToJoin())) {
+    if (cart.isKeptSeparate || !(await this.askToMergeIntoOrder())) {
       await carts.endOtherDevicesEdit(orderId);
       return false;
     }
@@ -155,13 +155,13 @@ export class EditEntry {
     const taken = lines
       .flatMap(line => (line.product ? copyToNewLine(line) : []))
       .filter(line => keys.includes(keyByLine(line)));
-    await this.server.requestOtherCart(
+    await this.server.patchOtherCart(
       cartId,
       taken.map(line => toServerLine(line as CartLine)),
     );
   }
 
-  private async askWhetherToJoin(): Promise<boolean> {
+  private async askToMergeIntoOrder(): Promise<boolean> {
     // A shopper who is paying is placing a new order. Don't merge it into the order being edited.
     if (isPaying(this.destination) && !this.state.is('app.cart.checkout.finish')) return false;
     const load = () => import('./update-order-dialog').then(m => m.UpdateOrderDialog);
@@ -274,7 +274,7 @@ export class EditEntry {
   /** Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. */
   private async addMissingLines(order: Order): Promise<void> {
     const { cart, carts } = this;
-    const sources = await Promise.all((order.lines ?? []).map(line => this.withProduct(line)));
+    const sources = await Promise.all((order.lines ?? []).map(line => this.withPseudoProduct(line)));
     await carts.runAfterOthers(async () => {
       if (!this.edit.isEditing(order)) return;
       const { early: own = {} } = editNote();
@@ -308,7 +308,7 @@ export class EditEntry {
    * Returns the line. If it is a text that the shopper has typed instead of choosing a product, adds a product with
    * that text as its name.
    */
-  private async withProduct(line: OrderLine): Promise<SourceLine> {
+  private async withPseudoProduct(line: OrderLine): Promise<SourceLine> {
     if (!line.isPseudo) return line;
     const { name = '', categoryId: id, categoryName = '' } = line;
     const language = this.config.language.id;

@@ -68,7 +68,7 @@ export function isEditNoted(): boolean {
 }
 
 /** Whether the shopper's own cart, branch or area may have to be brought back, now or after the edit. */
-export function isReturnPending(): boolean {
+export function isReturnFromEditPending(): boolean {
   const { isInStore, isOnItsWay, ownCartId, ownPlace } = editNote();
   return !!(isInStore || isOnItsWay || ownCartId || ownPlace);
 }
@@ -76,7 +76,7 @@ export function isReturnPending(): boolean {
 /** Whether this is the shopper's own cart, and not one for an edit or for Pick & Go. */
 export function isOwnCart(cartId?: number): boolean {
   const { ownCartId } = editNote();
-  return ownCartId ? ownCartId === cartId : !isReturnPending();
+  return ownCartId ? ownCartId === cartId : !isReturnFromEditPending();
 }
 
 export const replaceNote = (note: EditNote): void => onDevice.setItem(KEY, JSON.stringify(note));

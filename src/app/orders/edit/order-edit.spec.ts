@@ -270,7 +270,7 @@ it('the cart keeps its products if another tab ends the edit of an order while t
 
 it('the shopper can’t edit an order until the app knows whether their last order was placed', async () => {
   const device = await startWithCart();
-  Object.assign(TestBed.inject(OrderAttempt), { checkLastAttempt: async () => false });
+  Object.assign(TestBed.inject(OrderAttempt), { settleOrShowPending: async () => false });
   await expect(device.edit.beginEdit(4)).rejects.toBeUndefined();
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });

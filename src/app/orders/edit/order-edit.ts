@@ -14,7 +14,7 @@ import { refreshWhenOld } from '../../frame/when-back';
 import type { Attempt } from '../../payments/pending-orders';
 import type { NewTimeSlot, Order } from '../types';
 import type { CartSwap, Ending } from './cart-swap';
-import { changeNote, editNote, isEditNoted, isReturnPending, migrateOldNote } from './edit-note';
+import { changeNote, editNote, isEditNoted, isReturnFromEditPending, migrateOldNote } from './edit-note';
 import type { EditEntry } from './edit-entry';
 
 /**
@@ -62,10 +62,10 @@ export class OrderEdit {
     // If the login has expired during an edit, forgets which cart the shopper had before the edit. The back end offers
     // that cart again at the next login.
     if (editNote().orderId && !this.isLoggedIn) changeNote({ ownCartId: undefined });
-    this.owesOwnCart = isReturnPending();
+    this.owesOwnCart = isReturnFromEditPending();
     // Another tab may already have switched back to the shopper's own cart, after an edit or Pick & Go. Then this tab
     // doesn't have to.
-    addEventListener('storage', () => (this.owesOwnCart &&= isReturnPending()));
+    addEventListener('storage', () => (this.owesOwnCart &&= isReturnFromEditPending()));
     this.events.on('cart.update.complete', () => (this.isSynchronised = true));
     // The cart is read again after a login, and may turn out to hold an order that is being edited.
     this.events.on('login', () => (this.isSynchronised = false));
@@ -74,7 +74,7 @@ export class OrderEdit {
       changeNote({ ownCartId: undefined });
       // During an edit, the device is set to the order's branch and area. After the logout, it has to return to the
       // shopper's own.
-      this.owesOwnCart = isReturnPending();
+      this.owesOwnCart = isReturnFromEditPending();
     });
     refreshWhenOld(async () => this.order && (await this.refreshOrEndEdit(this.order)));
   }

@@ -63,7 +63,7 @@ export class OwnCart {
       if (ownPlace && (await this.place.restorePlace(ownPlace))) await new Promise(() => undefined);
       changeNote({ ownPlace: undefined });
       const isThere =
-        !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.requestOtherCart(ownCartId)));
+        !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.patchOtherCart(ownCartId)));
       // Checks the id again: during the request, the app may have found the shopper's own cart by itself, because it
       // requests their latest cart if it has none.
       if (isThere && ownCartId !== cart.serverCartId) {
@@ -98,13 +98,13 @@ export class OwnCart {
     const { ownCartId } = editNote();
     // The shopper may have no own cart any more, because another device has just ordered it.
     if (!ownCartId) return;
-    const { cart } = await this.server.requestOtherCart(ownCartId);
+    const { cart } = await this.server.patchOtherCart(ownCartId);
     const there = new Map(cart?.lines?.map(line => [serverKey(line), line]));
     const lines = seen.flatMap(line => {
       const now = there.get(line.id);
       const more = now && roundQuantity(quantityInChosenUnit(now, line, true) - line.quantity);
       return more === undefined ? [] : withQuantity(toServerLine(line), Math.max(more, 0));
     });
-    await this.server.requestOtherCart(ownCartId, lines);
+    await this.server.patchOtherCart(ownCartId, lines);
   }
 }

@@ -46,9 +46,9 @@ import { VoucherPayment } from './voucher-payment/voucher-payment';
 
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
-/** How long `findProblem` waits for a request that redeems points or cancels that, in ms. */
+/** How long `findProblemOrAddCode` waits for a request that redeems points or cancels that, in ms. */
 const PATIENCE = 10_000;
-/** How long `findProblem` waits for the shopper's balance of points, in ms. */
+/** How long `findProblemOrAddCode` waits for the shopper's balance of points, in ms. */
 const BALANCE_WITHIN = 4000;
 
 /**
@@ -153,7 +153,7 @@ export class PaymentChooser implements OnInit {
    * still has to be checked, or while a request for loyalty points is in progress. Rejects if the request to redeem
    * points, or to cancel that, fails.
    */
-  findProblem(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
+  findProblemOrAddCode(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
     const find = () => {
       this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem();
       const promo = this.promo();

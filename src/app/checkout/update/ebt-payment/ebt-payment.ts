@@ -21,7 +21,7 @@ import { UpdateSteps } from '../update-steps';
 import {
   type EbtPartInfo,
   Resplit,
-  calculateCaps,
+  lowerEligibleAndCalculateCaps,
   ebtChanges,
   ebtParts,
   roundToCents,
@@ -63,7 +63,7 @@ export class EBTPaymentCtrl {
   protected errors: Partial<Record<EbtPartInfo['key'], string>> = {};
   protected dividedCart!: EbtEligible;
   /** The maximum amounts that the EBT card may pay: in food stamps (`snap`) and in cash benefits. */
-  protected caps!: ReturnType<typeof calculateCaps>;
+  protected caps!: ReturnType<typeof lowerEligibleAndCalculateCaps>;
   protected summary!: Resplit['summary'];
   protected isShown = false;
   protected hasFailed = false;
@@ -131,7 +131,7 @@ export class EBTPaymentCtrl {
     const { cart, order, parts, possible } = this;
     for (;;) {
       this.dividedCart = cart.getEBTEligible();
-      this.caps = calculateCaps(parts, order, cart.total, possible, this.dividedCart);
+      this.caps = lowerEligibleAndCalculateCaps(parts, order, cart.total, possible, this.dividedCart);
       const part = parts.find(({ key, valName }) => (possible[valName] || 0) > this.caps[key]);
       if (!part) break;
       possible[part.valName] = this.entered[part.valName] = this.caps[part.key];

@@ -4,7 +4,7 @@ import type { CartLine, CartTotals } from '../../../cart/types';
 import { roundNumber } from '../../../frame/round-number';
 import type { Order } from '../../../orders/types';
 import type { EbtEntered } from '../../../payments/types';
-import { calculateCaps, ebtChanges, ebtParts, calculateUpdateSums } from './resplit';
+import { lowerEligibleAndCalculateCaps, ebtChanges, ebtParts, calculateUpdateSums } from './resplit';
 
 const order: Order = {
   id: 7,
@@ -64,7 +64,7 @@ it('EBT card and credit card together pay exactly the total, for random carts an
     const entered: EbtEntered = {};
     const typed = next(2) ? parts : parts.toReversed();
     for (const { key, valName } of [...typed, typed[0]]) {
-      const cap = calculateCaps(parts, order, total, entered, eligible)[key];
+      const cap = lowerEligibleAndCalculateCaps(parts, order, total, entered, eligible)[key];
       // Enters the maximum for this part, or some of it.
       entered[valName] = next(3) ? cap : roundNumber((cap * next(100)) / 100);
     }

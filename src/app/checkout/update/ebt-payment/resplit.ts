@@ -104,7 +104,7 @@ function lowerOtherCap({ snap, cash }: EbtEligible, key: EbtPartInfo['key'], amo
  * these limits in `eligible`. Lowers the results if the card would otherwise pay more than the order costs, which
  * rounding can cause.
  */
-export function calculateCaps(
+export function lowerEligibleAndCalculateCaps(
   parts: EbtPartInfo[],
   order: Order,
   total: CartTotals,

@@ -57,7 +57,7 @@ export class UpdateOrderPaymentCtrl {
     steps.setStep({
       name: 'Payment',
       back: steps.exit,
-      forward: () => this.openSummary(),
+      forward: () => this.validateAndOpenSummary(),
       due: () => this.sums.amountDue,
     });
   });
@@ -68,8 +68,8 @@ export class UpdateOrderPaymentCtrl {
     return this.steps.goTo('summary', { isCorrection: true });
   }
 
-  private async openSummary(): Promise<void> {
-    const problem = await this.chooser()!.findProblem();
+  private async validateAndOpenSummary(): Promise<void> {
+    const problem = await this.chooser()!.findProblemOrAddCode();
     await (problem ? alertOrFocusProblem(this.design, problem) : this.steps.goTo('summary'));
   }
 }

@@ -63,7 +63,7 @@ export class EbtPayment implements OnInit {
   protected readonly AMOUNTS = EBT_AMOUNTS;
 
   constructor() {
-    inject(Events).on('cart.totalCalculated', () => this.updateLimits(), inject(DestroyRef));
+    inject(Events).on('cart.totalCalculated', () => this.updateLimitsAndRemaining(), inject(DestroyRef));
   }
 
   ngOnInit(): void {
@@ -71,7 +71,7 @@ export class EbtPayment implements OnInit {
     // the amounts would be charged unnoticed.
     this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
     this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
-    this.updateLimits();
+    this.updateLimitsAndRemaining();
   }
 
   protected get ebt(): EbtEntered {
@@ -80,7 +80,7 @@ export class EbtPayment implements OnInit {
 
   protected onEBTAmountChange(change: EbtEntered): void {
     Object.assign(this.ebt, change);
-    this.updateLimits();
+    this.updateLimitsAndRemaining();
   }
 
   /**
@@ -118,7 +118,7 @@ export class EbtPayment implements OnInit {
    * Calculates the limits, the problems and the remaining amount, after the cart or an entry has changed. Entered
    * amounts that are too high stay as they are.
    */
-  private updateLimits(): void {
+  private updateLimitsAndRemaining(): void {
     const { cart, ebt } = this;
     const order = this.order();
     this.cartEBTEligibleData = recalculate(ebt, ebtEligibleOf(cart, this.orders, order));
