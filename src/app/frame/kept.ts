@@ -54,7 +54,7 @@ const ON_DEVICE = {
   zentaroIsAreaChosen: ['place'],
   zentaroModeToggle: ['place'],
   // Data about the order that is being edited. They contain the area to which the shopper returns after the edit, so
-  // they have the same owner as the current area.
+  // they have to stay as long as the data of the current area.
   zentaroOrderEdit: ['place'],
   zentaroZipCode: ['place'],
 
@@ -65,8 +65,8 @@ const ON_DEVICE = {
   serverCartId: ['device'],
   zentaroAddEditOrderLines: ['device'],
 
-  // The screen to open after the login. The login dialog opens right after the tap that sets this. A later login must
-  // ignore it, so it expires soon.
+  // The screen to open after the login. It is removed when the login dialog closes. It also expires soon, in case the
+  // login dialog doesn't open, because a later login must ignore it.
   stateOnHold: ['guest', 1],
 
   ageRestriction: ['shopper'],
@@ -107,7 +107,8 @@ const IN_TAB = {
   ownDrafts: ['returning'],
   unansweredConsent: ['returning'],
   untoldOrder: ['returning'],
-  // Code of the store's cart that the shopper has scanned. After some hours, somebody else may be using that cart.
+  // Barcode of the shopping cart that the shopper is pushing through the store. After some hours, somebody else may be
+  // using that cart.
   zentaroScannedCart: ['shopper', 3 * 60],
 
   awaitedCoupon: ['guest', 10],
@@ -186,8 +187,8 @@ export class Kept<Key extends string> {
   }
 
   /**
-   * Clears the storage, including the values of outside scripts. Only the keys in `others` stay, and those with the
-   * owner "anybody".
+   * Clears the storage, including what outside scripts have stored. Only the given keys stay, and those that are marked
+   * as 'anybody' in the lists above.
    */
   clearExcept(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {

@@ -84,7 +84,10 @@ export interface StartPage {
    * For push messages in a browser: the URLs of the library's scripts, its keys, and the service worker on this server.
    */
   push?: { scripts: string[]; apiKey: string; senderId: string; serviceWorker: string };
-  /** URL of the script that records what shoppers do in the phone app, without its end: the site's id and ".js". */
+  /**
+   * The beginning of the URL of a script that records what shoppers do in the phone app. The app adds the site's id and
+   * ".js".
+   */
   screenRecorder?: string;
   /** URL of the tag manager's script, which is loaded with the id of the retailer's container. */
   tagManager?: string;

@@ -33,8 +33,8 @@ export type EditStep = 'LAUNCH_EDIT' | 'TIMESLOT' | 'IRRE_SALES' | 'FINISH';
 
 const LATEST = 20;
 /**
- * Only a few, because these orders come with all their products. The home screen requests them at every visit if the
- * last order isn't open any more.
+ * Among how many earlier orders `getLastOrder` looks for an open one. They are only a few, because the response
+ * contains all their products, and the home screen may request them at every visit.
  */
 const FEW = 4;
 

@@ -21,7 +21,7 @@ export interface Order {
   timePlaced?: string;
   shippingTimeFrom?: string;
   shippingTimeTo?: string;
-  /** The start that most screens show if the retailer promises a wait of at most two hours after it (`twoHourLaw`). */
+  /** The start of the slot as most screens show it. If it is missing, they show `shippingTimeFrom`. */
   shippingTimeFromDisplay?: string;
   deliveryTimeTypeId?: DeliveryTimesType;
   /** The number of business days within which the order is delivered, if it has no slot. */

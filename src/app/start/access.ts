@@ -125,9 +125,9 @@ export class Access {
   }
 
   /**
-   * Refuses to open a screen, and calls `lead`, which asks the shopper for what the screen needs. The shopper stays on
-   * the current screen, or sees the home screen if there is none yet. “Back” usually skips refused screens without
-   * asking. The home screen itself is never refused.
+   * Refuses to open a screen. The shopper stays on the current screen, or sees the home screen if there is none yet.
+   * Calls `lead`, which asks them for what the refused screen needs, such as a login. But if the shopper gets to the
+   * screen with “back”, skips it without asking, once it is certain that they may not open it.
    */
   private refuse(transition: Transition, lead?: () => unknown): HookResult {
     // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed. So “back”
@@ -135,10 +135,11 @@ export class Access {
     const isSure = !this.session.getUserLoginData() || this.knowsShopper();
     const isPassed = isSure && this.address.isStepBack(transition);
     if (!isPassed) lead?.();
+    // The home screen itself is never refused.
     if (transition.to().name === STATE_NAMES.HOME) return;
     const isFirst = isPassed ? !this.address.entry.position : !transition.from().name;
     if (isFirst) {
-      // A guest's tap doesn't count, because they may tap “Log in” to get to the refused screen.
+      // Guests still want the refused screen when they tap “Log in”, so it isn't forgotten for them.
       if (this.session.getUserLoginData()) this.forgetDestinationOnTap();
       return this.router.stateService.target(STATE_NAMES.HOME, transition.params());
     }
@@ -217,14 +218,17 @@ export class Access {
   }
 
   /**
-   * Runs the screen's own check, if it has one. The screen opens meanwhile. If the check fails, another screen replaces
-   * it. But “back” usually waits for the result. Otherwise, “back” from an empty cart to the checkout would lead
-   * straight to the cart again.
+   * Runs the screen's own check, if it has one. Usually, the screen opens at once. If the check then returns another
+   * screen, that one replaces it.
+   *
+   * “Back” waits for the check, and skips the screen if the check refuses it. Otherwise, “back” from an empty cart
+   * would open the checkout, which would send the shopper to the cart again.
    */
   private runScreenCheck(transition: Transition): HookResult {
     const { validation } = dataOf(transition.to());
     if (!validation) return;
     const check = () => runInInjectionContext(this.injector, () => quietly(validation(transition.params())));
+    // The steps of the checkout share their check, so “back” from one step to another needn't wait for it.
     const isBegun = dataOf(transition.from()).validation === validation;
     if (isBegun || !this.address.isStepBack(transition)) {
       setTimeout(() => void this.replaceIfRefused(transition, check()));

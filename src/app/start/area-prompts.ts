@@ -92,7 +92,8 @@ export class AreaPrompts {
    * false if the dialog was already open, or mustn't open on the current screen.
    */
   private async openAreaDialog(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
-    // Loads both parts of the dialog at the same time, because a new visitor has to wait for them.
+    // Loads the content of the dialog at the same time as `ChooseAreaDialog`, because a new visitor has to wait for
+    // both.
     quietly<unknown>(loadChooseArea(this.config.advancedAreaAvailabilityEnabled));
     const { ChooseAreaDialog } = await loadWithRetries(() => import('../areas/choose-area-dialog'));
     const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
@@ -123,7 +124,7 @@ export class AreaPrompts {
     const added = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Fees, coupons and a membership need no area.
       const products = lines.filter(isProduct);
-      // `isSecondTime` is undefined only for lines that were just added on this device.
+      // Notes only lines that were just added on this device. For all others, `isSecondTime` is true or false.
       if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
       if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
@@ -166,8 +167,8 @@ export class AreaPrompts {
 }
 
 /**
- * Whether this URL is on the retailer's list of pages on which the area dialog mustn't open. The URL's last character
- * isn't compared.
+ * Whether this URL is on the retailer's list of pages on which the area dialog mustn't open. Ignores the URL's last
+ * character, so "/specials/" is found even if the list contains "/specials".
  */
 const checkPopupDisabledUrls = (url: string, list?: string): boolean =>
   url !== '/' && !!list?.trim().includes(url.slice(0, -1));

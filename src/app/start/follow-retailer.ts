@@ -36,8 +36,8 @@ export function reloadOnRetailerChange(): void {
     return [status, !!branch && isOpen(branch), !!area && isServable(area)].join();
   };
   /**
-   * Whether the shopper's own branch is open. It stays stored on the device while the shopper is in another branch, for
-   * example because their own one is closed.
+   * Whether the shopper's own branch is open. The device stores the id of this branch even while the shopper is in
+   * another one, for example because their own is closed.
    */
   const isOwnOpen = ({ branches }: RetailerSettings) =>
     branches.some(branch => branch.id === storedBranchId() && isOpen(branch));
@@ -47,8 +47,8 @@ export function reloadOnRetailerChange(): void {
     if (isFollowing) return;
     isFollowing = true;
     while (hasChanged(startConditions) || hasChanged(isOwnOpen)) {
-      // If only the shopper's own branch has reopened, they can still place an order in the current branch. `isOver` is
-      // false then.
+      // With `isOver`, the app also reloads during the checkout. That isn't necessary if only the shopper's own branch
+      // has reopened, because they can still place their order in the current branch.
       if (await afresh.reloadUnlessBusy({ isOver: hasChanged(startConditions) })) break;
       await wait(AGAIN_AFTER);
     }

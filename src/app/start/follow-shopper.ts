@@ -14,8 +14,8 @@ export function keepAccountFresh(): void {
   const [afresh, cart, session, user] = [inject(StartAfresh), inject(Cart), inject(Session), inject(User)];
   refreshWhenOld(async () => {
     if (!session.getUserLoginData()) return;
-    // If the loyalty card has changed, `reloadInBackground` reloads the app. While the shopper is in the middle of
-    // something, rejects, so that this is tried again later.
+    // If the loyalty card has changed, `reloadInBackground` also reloads the app. If the shopper would lose something
+    // by that, this function rejects instead, and `refreshWhenOld` calls it again later.
     if (afresh.wouldLoseWork) throw undefined;
     await user.reloadInBackground();
   });

@@ -27,8 +27,8 @@ export function emitAndHandleKeyboardEvents(): void {
     isShown = false;
     document.body.classList.remove('keyboard-shown');
   });
-  // The code below concludes from a lower page that the keyboard is open. It isn't for the phone app, nor for iPhones,
-  // where the keyboard moves the page instead.
+  // The code below notices the keyboard because the page becomes less high. On iPhones, the keyboard moves the page
+  // instead. The phone app doesn't use this code either.
   if (inject(NativeShellService).shell || isIos()) return;
 
   let [screenHeight, height] = [screen.height, innerHeight];

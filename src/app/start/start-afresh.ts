@@ -18,13 +18,15 @@ export class StartAfresh {
 
   /**
    * Reloads the app at the current screen, unless the shopper would lose something. Returns whether the app reloads. If
-   * not, the caller should try again later. If so, the caller mustn't try again, because that would cancel the reload.
-   * With `isOver`, the shopper's unfinished order can't be placed any more, so the checkout doesn't prevent the reload.
+   * so, the caller mustn't call this again, because that would cancel the reload.
+   *
+   * Pass `isOver` if the shopper can no longer place the order that they have begun, for example because the branch has
+   * closed. The app then also reloads during the checkout.
    */
   async reloadUnlessBusy({ isOver = false } = {}): Promise<boolean> {
     // The shopper may be placing an order or paying for one, on any screen and in any tab.
     if (await isUnderway(PLACING)) return false;
-    // A shopper who is paying in a wallet's own window has to find the checkout when they return.
+    // If the shopper is paying in a wallet's own window, the checkout has to stay open, because they return to it.
     const isGivenUp = isOver && this.destination.isAtOrGoingTo(CHECKOUT) && !onDevice.getItem(PENDING_PAYMENT);
     if (isGivenUp ? this.isBusy : this.wouldLoseWork) return false;
     this.reload.reload();

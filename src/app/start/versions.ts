@@ -11,7 +11,10 @@ const HOUR = 60 * 60_000;
 /** On a page of this age, offers, prices, slots and the retailer's settings may be out of date. */
 const OLD_AFTER = 3 * HOUR;
 const CHECK_EVERY = 6 * HOUR;
-/** If the response takes longer than this, and the shopper has used the page meanwhile, the app doesn't reload. */
+/**
+ * Before a reload, the app waits for a response of the back end. If that takes longer than this, in milliseconds, and
+ * the shopper has used the page meanwhile, the app doesn't reload.
+ */
 const SOON = 5000;
 
 /**

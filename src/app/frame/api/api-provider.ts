@@ -28,7 +28,7 @@ export interface RetryRule {
 export class ApiProvider {
   /**
    * Whether `Api` sends methods other than GET and POST as a POST with the header "X-HTTP-Method-Override". The shop
-   * doesn't need this setting, because its `setParameters` does so for every request.
+   * leaves this off, because its `SET_PARAMETERS` converts these methods for every request.
    */
   httpMethodOverride = false;
   maxConcurrentRequests = 8;

@@ -59,8 +59,10 @@ export class Api {
   }
 
   /**
-   * Aborts the request with this id. Its promise doesn't reject at once, but when it would be sent or when its response
-   * arrives. Returns an error if there is no such request.
+   * Aborts the request with this id. Returns an error if there is no such request.
+   *
+   * If the request is still queued, it isn't sent. Its promise doesn't reject at once, but when its turn in the queue
+   * comes, or when the response arrives.
    */
   abort(id: string): Error | void {
     const call = this.newest.get(id);

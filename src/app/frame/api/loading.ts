@@ -23,8 +23,10 @@ export class Loading {
 
   /**
    * Call this with 1 when a request or other work begins, and with -1 when it ends. The element is shown in between, or
-   * the page's loading indicator if there is no element. Each screen has its own count, so pass the returned path with
-   * the second call.
+   * the page's loading indicator if there is no element.
+   *
+   * The work is counted for the screen on which it began. So the first call returns the path of the current screen, and
+   * the second call needs this path.
    */
   counter(
     element: HTMLElement | null | undefined,

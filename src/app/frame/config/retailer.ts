@@ -140,8 +140,8 @@ export class Retailer {
   private async loadSettings(isFirst: boolean): Promise<RetailerSettings> {
     this.askedAt = Date.now();
     const { retailer: embedded, multiRetailers } = qv.mobileData;
-    // The start page may contain retailers. They are converted only once, because the app later adds data with circular
-    // references to them.
+    // The start page may contain the configurations of retailers. They are converted only at the start, because the app
+    // later adds circular references to them, which the conversion can't handle.
     const onPage = isFirst ? [embedded ?? [], multiRetailers.retailers ?? []].flat() : [];
     for (const each of onPage) parseSettings(normalizeFields(each, CONFIGURATION.url));
     const retailer = embedded ?? parseSettings(await this.requestSettings(isFirst));
@@ -150,8 +150,8 @@ export class Retailer {
     const videos = retailer.homePageVideos ?? [];
     retailer.homePageActiveVideo =
       videos.find(({ serviceId }) => Number(serviceId) === MOBILE_SERVICE_ID) ?? retailer.homePageActiveVideo;
-    // If the retailer has no phone number, `ChosenArea` has set that of a branch. Copies it from the previous
-    // configuration.
+    // If the retailer has no phone number, `ChosenArea` has added that of a branch to the previous configuration.
+    // Copies it to the new one.
     retailer.contactPhone ||= this.latest?.contactPhone;
     return (this.latest = retailer);
   }

@@ -53,7 +53,7 @@ export interface RetailerSettings {
   currencyMinorUnit?: number;
   priceRoundModeId?: number;
   isRegularPriceWithTax?: boolean;
-  /** Whether products also show their price for 100 grams or a litre. */
+  /** Whether products also show a unit price, such as the price per 100 grams or per 100 ml. */
   shouldNormalizePrice?: boolean;
   includeTaxInPrice?: boolean;
   defaultWeightUnitNames?: ByLanguage;

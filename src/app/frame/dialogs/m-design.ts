@@ -178,8 +178,8 @@ export class MDesign {
   private async open(dialog: OpenDialog): Promise<void> {
     const { options } = dialog;
     const below = this.stack.at(-1);
-    // If `multiple` isn't set, the new dialog takes it over from the open one. Open alerts are skipped, because their
-    // `multiple` only means that they themselves may open above a dialog.
+    // By default, a dialog may open above another one that has `multiple: true`. Open alerts don't count as the other
+    // one, because they only have `multiple` in order to open above a dialog themselves.
     const asking = this.stack.findLast(each => each.options.role !== 'alertdialog');
     if (asking?.options.multiple) options.multiple ??= true;
     if (below && !options.multiple) return void this.waiting.push(dialog);
@@ -219,8 +219,8 @@ export class MDesign {
   }
 
   /**
-   * Usually refuses to open another screen while a dialog is open. Closes that dialog if a tap outside would close it,
-   * too.
+   * Refuses to open another screen if an open dialog prevents that (see `dontPreventRouteChange`). Also closes this
+   * dialog if a tap outside it would do so.
    */
   private refuseAndCloseDialog(transition: Transition): false | void {
     const guarded = this.dialogsOpenBefore(transition).filter(isBlocking);

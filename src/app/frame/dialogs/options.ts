@@ -10,8 +10,8 @@ export interface DialogOptions<C = unknown> {
   load: () => Promise<Type<C>>;
   inputs?: Inputs<C>;
   /**
-   * Whether the dialog may open above another one. If not, it waits until all open dialogs are closed. By default, the
-   * dialog takes over `multiple` of the one that is open.
+   * Whether the dialog may open above another one. If not, it waits until all open dialogs are closed. By default, it
+   * may only open above a dialog that has `multiple: true` itself.
    */
   multiple?: boolean;
   /**

@@ -53,7 +53,10 @@ const URL_DIALOG = new InjectionToken<UrlDialog<unknown>[]>('URL_DIALOG');
 
 /**
  * Returns the provider of a dialog that opens when the URL contains its parameter. Each folder lists its dialogs in its
- * `setup.ts`. If a URL contains several of them, only the last registered one opens that `canShow` allows.
+ * `setup.ts`.
+ *
+ * If a URL contains the parameters of several dialogs, only one of them opens. Dialogs whose `canShow` returns false
+ * are left out, and of the others, the one that was registered last opens.
  */
 export const provideUrlDialog = <T = string>(dialog: UrlDialog<T>): Provider => ({
   provide: URL_DIALOG,
@@ -62,8 +65,8 @@ export const provideUrlDialog = <T = string>(dialog: UrlDialog<T>): Provider => 
 });
 
 /**
- * Opens the dialog in `UrlDialog.show`, above other dialogs. It doesn't keep other screens from opening, because it
- * closes when its parameter is no longer in the URL.
+ * Call this in `UrlDialog.show` to open the dialog. The dialog may open above others. It doesn't keep other screens
+ * from opening, because it closes when its parameter is no longer in the URL.
  */
 export const showUrlDialog = <C>(options: DialogOptions<C>): Promise<unknown> =>
   inject(MDesign).dialog({ multiple: true, dontPreventRouteChange: true, comesAgain: true, ...options });
@@ -118,8 +121,8 @@ export class QvDialogUrlManager {
   private open?: Open;
   private goingBack?: Promise<void>;
   /**
-   * Set at the start of the app while a dialog with `comesFirst` is being drawn. The screen behind it is drawn after
-   * that.
+   * Set at the start of the app while a dialog with `comesFirst` is opening, but for a second at most. As long as this
+   * is set, the screen behind the dialog isn't drawn.
    */
   headStart?: Promise<unknown>;
 
@@ -145,9 +148,9 @@ export class QvDialogUrlManager {
   /** Opens a dialog by adding these parameters to the URL. Returns the result of the dialog. */
   async setDialogParams(params: Record<string, string | number | boolean | null | undefined>): Promise<unknown> {
     if (!this.router.globals.current.name) await this.destination.nextArrival();
-    // If the shopper has just opened another dialog, and it isn't visible yet, they no longer want it. The new dialog
-    // replaces it in the history. A dialog from a link isn't replaced: the app may ask for a login before it opens, and
-    // then goes back to it.
+    // If the shopper has just opened another dialog that isn't visible yet, they no longer want it, so the new dialog
+    // replaces it in the history. But a dialog from a link stays there. It may require a login, and the app has to
+    // return to it after the login dialog.
     const isGivenUp = this.open?.isPressed && !this.open.shown?.shown;
     // While another screen is loading, the new dialog replaces nothing, because `rejectLateUrlChange` cancels every
     // replacement then.

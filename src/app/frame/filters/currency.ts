@@ -6,7 +6,7 @@ import { display } from './display';
 const SCALE = 10_000_000_000;
 const step = { minorUnit: 0, scaled: 1, decimals: 0 };
 
-/** Returns the smallest step between the retailer's prices, and the number of its decimals. */
+/** Returns the smallest unit of the retailer's prices, such as 0.01 or 0.05, and the number of its decimals. */
 function currencyStep(): typeof step {
   const minorUnit = display.retailer?.currencyMinorUnit || 0.01;
   if (minorUnit !== step.minorUnit) {
@@ -18,8 +18,9 @@ function currencyStep(): typeof step {
 }
 
 /**
- * Rounds an amount to the smallest step between the retailer's prices, up, down or to the nearest one, as the retailer
- * has set. Numbers may also be given as text. Returns null, undefined and texts such as "abc" unchanged.
+ * Rounds an amount to a multiple of the smallest unit of the retailer's prices, such as 0.01 or 0.05. The retailer has
+ * set whether to round up, down or to the nearest multiple. Numbers may also be given as text. Returns null, undefined
+ * and texts such as "abc" unchanged.
  */
 export function roundCurrency(value: number): number;
 export function roundCurrency<T>(value: T): T | number;

@@ -29,8 +29,8 @@ const CREDIT_CARD =
 const inCurrentLanguage = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 
 /**
- * Returns the retailer's word, beginning with a capital letter if the found word does. Returns the found word itself if
- * that has more capitals, such as "SPECIALS".
+ * Returns what replaces the word `found` in a text. This is the retailer's own `word`, with a capital letter at its
+ * beginning if `found` has one. But if `found` has more capitals, such as "SPECIALS", it isn't replaced.
  */
 function matchCase(found: string, word: string): string {
   const lower = found.toLowerCase();

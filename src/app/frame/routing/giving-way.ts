@@ -34,6 +34,8 @@ export function createNavigator(): (screen: string, move?: Move) => Promise<void
  * Returns a function with which a screen that has nothing to show opens another one in its place. "Back" then skips the
  * empty screen. If the function gets a failure other than "not found", it throws the failure again:
  *
+ *     private readonly giveWay = createScreenReplacer('app.ordersHistory');
+ *     ...
  *     const order = await this.orders.getOrderDetails(id).catch(this.giveWay);
  */
 export function createScreenReplacer(screen: string, params?: RawParams): (failure?: unknown) => Promise<void> {

@@ -3,26 +3,27 @@ import type { Address } from './address';
 
 /**
  * Makes sure that the screen which the shopper has chosen last opens, even if the code of another one is still loading.
- * The router does this itself, except in two cases.
+ * The router does this itself, except in the cases below.
  */
 export function preferLatestNavigation(router: UIRouter, address: Address): void {
   const { globals, transitionService, urlService } = router;
 
-  // First case: while a new screen is loading, the shopper taps a link to the visible screen. The router would cancel
-  // the transition to the new screen, but treat it as in progress until the code is loaded. Until then, it would ignore
-  // further taps on links to the new screen.
+  // While another screen is loading, the shopper may tap a link to the visible screen, in order to stay there. The
+  // router would cancel the other screen's transition, but treat it as in progress until the code is loaded. Until
+  // then, it would ignore further taps on links to the other screen. So `forgetTransition` cancels the transition.
   const forgetTransition = () => (globals.transition = undefined!);
   const stayIfHere = (transition: Transition) => {
     const isHere = transition.to() === transition.from() && !Object.keys(transition.paramsChanged()).length;
     if (!isHere || transition.entering().length) return;
     forgetTransition();
-    // If the new screen was loading because of "back", the browser is at that screen's history entry, and has to return
-    // from there. This isn't necessary if the shopper has returned with "back" or "forward".
+    // If the other screen was loading because of "back", the browser is already at that screen's history entry.
+    // `undoStep` then leads it back to the entry of the visible screen. If the shopper has used "back" or "forward" to
+    // stay, the browser is already there.
     if (transition.options().source !== 'url') address.undoStep();
   };
   transitionService.onBefore({}, stayIfHere, { priority: -1000 });
-  // The shopper may also return to the visible screen with "back" or "forward". The router then starts no transition,
-  // so `stayIfHere` isn't called. The transition to the new screen is cancelled here instead.
+  // Instead of tapping a link, the shopper may also use "back" or "forward" to stay on the visible screen. The router
+  // then starts no transition, so `stayIfHere` isn't called. The other screen's transition is cancelled here instead.
   const sync = urlService.sync.bind(urlService);
   urlService.sync = (event?: Event) => {
     const isByShopper = event?.type === 'popstate';
@@ -31,8 +32,8 @@ export function preferLatestNavigation(router: UIRouter, address: Address): void
     if (isByShopper && !globals.transition) address.markEntryVisible();
   };
 
-  // Second case: while the next screen is loading, the visible screen changes the parameters in its own URL. The router
-  // would take this for the shopper's latest choice.
+  // While another screen is loading, the visible screen may change the parameters in its own URL. The router would take
+  // this for the shopper's latest choice, and no longer open the other screen.
   transitionService.onBefore({}, transition => rejectLateUrlChange(transition), { priority: 200 });
 }
 

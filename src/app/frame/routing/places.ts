@@ -17,7 +17,10 @@ interface Place {
 const LAST_KEY = 'lastPlace';
 /** A screen's kept data are dropped when the shopper is more than this many history entries away. */
 const KEPT_WITHIN = 10;
-/** After this time, a new screen has set the focus, if it does so itself. */
+/**
+ * A new screen has this much time to set the focus itself. If it hasn't done so by then, the main element gets the
+ * focus.
+ */
 const SETTLED_MS = 500;
 
 /**
@@ -28,7 +31,7 @@ const SETTLED_MS = 500;
 export class Places {
   private readonly address = inject(Address);
   private readonly zone = inject(NgZone);
-  /** What is remembered of the screens, by position in the history. */
+  /** The scroll positions and the kept data of the screens that the shopper has left, by position in the history. */
   private readonly places = new Map<number, Place>();
   private current?: Place;
   private timer?: ReturnType<typeof setTimeout>;

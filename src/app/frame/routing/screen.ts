@@ -32,15 +32,17 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
    */
   resolve?: Record<string, (params: RawParams) => unknown>;
   /**
-   * The screen to open instead if a value of `resolve` can't be loaded, except after an outage. Without it, the shopper
-   * stays on the current screen.
+   * The screen to open instead if a value of `resolve` can't be loaded. But after an outage, the shopper is asked
+   * whether to retry. Without `failsTo`, the shopper stays on the current screen.
    */
   failsTo?: string;
   /** Loads the component, at the latest when the screen is first opened. */
   load?: () => Promise<Type<unknown>>;
 }
 
-/** What `screen` adds to a declaration, for `fetchScreen`. */
+/**
+ * The function that `screen()` adds to the declaration of a screen. `fetchScreen()` calls it to load the screen's code.
+ */
 interface Fetched {
   fetchView?: () => Promise<void>;
 }
@@ -74,9 +76,8 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
 }
 
 /**
- * Loads the code of the screens that a transition opens. The shopper may choose another screen while the code is
- * loading. The router only notices this for transitions that have started. Its own `lazyLoad` can't be used, because it
- * loads the code before the start.
+ * Loads the code of the screens that a transition opens. The router's own `lazyLoad` would do this before the
+ * transition starts. If the shopper chose another screen meanwhile, the router wouldn't notice.
  */
 export async function fetchScreens(transition: Transition): Promise<void> {
   await Promise.all(transition.entering().map(fetchScreen));

@@ -2,8 +2,8 @@ import { Directive, Input } from '@angular/core';
 import { AbstractControl, NG_VALIDATORS, ValidationErrors, Validator } from '@angular/forms';
 
 /**
- * Gives the field for a repeated password the error `equal` until both passwords are the same, and not empty. With
- * null, the repeated password isn't checked.
+ * Gives the field for a repeated password the error `equal` until both passwords are the same, and not empty. The
+ * attribute `confirmPassword` contains the first password. If it is null, the field isn't checked.
  */
 @Directive({
   selector: '[confirmPassword][ngModel]',

@@ -44,8 +44,8 @@ const visibleElements = (within: ParentNode, selector: string) =>
   [...within.querySelectorAll<HTMLElement>(selector)].filter(each => each.offsetParent);
 
 /**
- * Creates an invisible element for an edge of the panel. When it gets the focus, it passes the focus on to the element
- * before or after the panel.
+ * Creates an invisible element for the beginning or the end of the directive's panel. When it gets the focus, it passes
+ * the focus on to the element before or after the panel.
  */
 function createTrap(edge: string, target: () => string | undefined): HTMLElement {
   const stop = document.createElement('div');

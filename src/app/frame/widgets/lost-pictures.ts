@@ -3,7 +3,10 @@ import { preloadWhenIdle } from '../later';
 
 const AGAIN_AFTER = 5000;
 const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
-/** The usual replacement. This reference keeps it in memory, so that it can be shown without a network. */
+/**
+ * The picture that usually replaces one that fails to load. This reference keeps it in memory, so that it can be shown
+ * without a network.
+ */
 const missing = new Image();
 /** The original URL of each replaced picture. */
 const lost = new WeakMap<HTMLImageElement, string>();

@@ -183,7 +183,7 @@ export class QvVerticalValueSlider implements OnChanges, AfterViewInit {
     if (isRefused) this.refused.emit();
     this.visit = undefined;
     this.qvBlur.emit(event);
-    // The model may have another number than the typed one, or the number may be written differently.
+    // Replaces the typed text with the model's number. That may be another number, or the same one written differently.
     afterNextRender(() => this.visit || this.writeText(this.qvModel), { injector: this.injector });
   }
 

@@ -45,8 +45,7 @@ export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
 /**
- * How long to wait at most, in milliseconds, until the products that an order replaces are removed from the shopper's
- * own cart.
+ * When an edit begins, how long to wait at most, in milliseconds, until lines are removed from the shopper's own cart.
  */
 const DROPS_WITHIN = 5000;
 
@@ -102,8 +101,8 @@ export class CartSwap {
   }
 
   /**
-   * Begins the edit. Removes the lines `given` from the shopper's own cart, because the shopper has agreed that the
-   * order replaces them.
+   * Begins the edit. Also removes the lines `given` from the shopper's own cart. The shopper has agreed to that in a
+   * dialog.
    */
   beginOrderEdit(orderId: number, given: CartLine[] = []): Promise<Order> {
     return this.runAfterOthers(async () => {
@@ -157,8 +156,8 @@ export class CartSwap {
     await this.runAfterOthers(async () => {
       const { store } = this;
       if (store?.cartId && store.cartId === cart.serverCartId) {
-        // The app already uses the Pick & Go cart. Another tab may have returned to the shopper's own cart, and removed
-        // the id of that cart from the stored `editNote`. Stores it again, because this tab has yet to return.
+        // The app already uses the Pick & Go cart. To switch back later, it needs the id of the shopper's own cart in
+        // `editNote`. Another tab may have removed that id, so stores it again.
         if (!isReturnFromEditPending()) replaceNote(store.note);
         edit.owesOwnCart = true;
         return;
@@ -259,8 +258,9 @@ export class CartSwap {
     try {
       // If there is no network, this fails before anything is changed.
       if (!endsAnyway) await cart.init().catch(throwUnlessGone);
-      // The order's products are about to be removed from the cart. If the app is closed before the edit has ended, the
-      // next start continues the edit. `isOnItsWay` then tells the app to add the products again.
+      // Removes the order's products from the cart before the back end ends the edit. If the app is closed in between,
+      // the order is still being edited, so the next start continues the edit. `isOnItsWay` tells it to add the
+      // products again.
       changeNote({ isEndedHere: true, isOnItsWay: true });
       const left = linesBeyond(cart, ordered);
       taken = linesBeyond(cart, quantitiesBeyond(cartQuantities(cart), ordered));
@@ -283,7 +283,7 @@ export class CartSwap {
     await this.own.restorePlaceAndCart(isFree);
   }
 
-  /** Reads the cart, and returns whether it has stopped editing the order. */
+  /** Reads the server's cart, and returns whether the edit has ended. Returns false if the cart can't be read. */
   private rereadWhetherEnded(): Promise<boolean> {
     const { cart } = this;
     return cart.init().then(
@@ -293,8 +293,8 @@ export class CartSwap {
   }
 
   /**
-   * Removes products of the order that a late change from this device has put back into the cart, after another device
-   * had ended the edit. What the late change has added to their quantities stays.
+   * Another device may end the edit while this device is sending a change to a product of the order. The change then
+   * puts the product back into the cart. Removes it there, except for the quantity that the change has added.
    */
   private removeLateLines(): void {
     const { cart, held, late } = this;
@@ -312,8 +312,8 @@ export class CartSwap {
 
   private clearEditState(): void {
     noteEditEnd();
-    // The Pick & Go cart may become the shopper's own cart now. Forgets its id, so that the next purchase with Pick &
-    // Go gets a new cart.
+    // If the shopper's own cart no longer exists, they keep the Pick & Go cart instead. Forgets its id, so that the
+    // next purchase with Pick & Go gets a new cart.
     this.store = undefined;
     this.edit.owesOwnCart = false;
     this.edit.order = null;
@@ -330,7 +330,8 @@ export class CartSwap {
     const ignoreRefusal = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
-    // First stores that this device keeps its own lines, because the page may be closed during the requests.
+    // First stores that the lines on this device will replace those in the server's cart, because the page may be
+    // closed during the requests.
     cart.keepSeparate();
     if (edit.order) void this.endOrderEdit('elsewhere');
     const order = await orders.getOrderDetails(orderId, SILENT).catch(ignoreRefusal);

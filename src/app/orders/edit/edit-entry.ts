@@ -69,9 +69,9 @@ export class EditEntry {
     const load = () => import('./edit-order-dialog').then(m => m.EditOrderDialog);
     let reopened: Promise<Order> | undefined;
     const edit = () => {
-      // The lines that the shopper sees now are removed from their own cart, because they have agreed to lose them. If
-      // another order is being edited, the cart shows that order instead, so there is nothing to remove.
-      // Copies the lines, because their quantities may change before they are removed.
+      // The shopper has just agreed in the dialog that the lines in their cart are removed. Copies these lines, because
+      // their quantities may change before that. If another order is being edited, the cart shows that order's lines
+      // instead of the shopper's own, so there is nothing to remove.
       const given = this.edit.orderId ? [] : this.cart.getLines().map(line => ({ ...line }));
       return (reopened = this.replaceEdit(id, given));
     };

@@ -11,21 +11,21 @@ const OLD_KEY = 'zentaroAddEditOrderLines';
  * What the device stores about the edit of an order. All tabs share it, and it survives a reload.
  *
  * An order is edited in a cart of its own. The shopper's own cart stays at the server meanwhile, and comes back after
- * the edit. Pick & Go, for shoppers in the store, also has a separate cart, and uses some of these fields.
+ * the edit. Pick & Go, where shoppers pack their products in the store themselves, also has a separate cart, and uses
+ * some of these fields.
  */
 export interface EditNote {
   orderId?: number;
   /** Id of the cart in which the order is edited. The same order in another cart is a different edit. */
   cartId?: number;
   /**
-   * The id of the cart from which the order was last placed or updated, as of the beginning of the edit. If the order
-   * has another `cartId` later, it has been updated meanwhile, for example by another device.
+   * The value of `Order.cartId` when the edit began. If the order has another `cartId` later, it has been updated
+   * meanwhile, for example by another device.
    */
   madeFrom?: number;
   /**
-   * Whether the app still has to add the order's lines to the cart. False once they have been added, so that lines that
-   * the shopper removes don't come back after a reload. True again while the edit is ending: the lines are removed
-   * first, and have to come back if the app is closed before the edit has ended.
+   * Whether the order's lines still have to be added to the cart. Also true while the edit is ending, because they are
+   * removed from the cart first. If the app is closed before the edit has ended, the next start adds them again.
    */
   isOnItsWay?: boolean;
   /**
@@ -33,7 +33,7 @@ export interface EditNote {
    * they cancel the edit.
    */
   early?: OrderedCart['quantities'];
-  /** Id of the shopper's own cart, while the app uses the cart for the edit or for Pick & Go instead. */
+  /** Id of the shopper's own cart. Only set while the app uses another cart, for the edit or for Pick & Go. */
   ownCartId?: number;
   /** The shopper's own branch, area and delivery mode, until the app has switched back to them. */
   ownPlace?: Place;

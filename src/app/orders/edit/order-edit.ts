@@ -187,8 +187,8 @@ export class OrderEdit {
   async joinOrEndEdit(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
     if (taken.length) await (await this.loadEditEntry()).restoreUnsoldLines(orderId, cartId, taken);
     const { cartId: knownCartId = cartId, early, orderId: knownId } = editNote();
-    // Doesn't ask whether to join if the shopper is just beginning an edit on this device. Nor after a start or a
-    // login, because they may have begun the edit here before.
+    // If the edit may have begun on this device, the shopper isn't asked whether to join it. Perhaps they are beginning
+    // it right now, or began it before the app started or before they logged in.
     const isOurs = !!this.entering || !this.isSynchronised;
     const isOfOtherTab = !isOurs && orderId === knownId && cartId === knownCartId;
     const isMeant = isOurs || isOfOtherTab;
@@ -200,9 +200,9 @@ export class OrderEdit {
   }
 
   /**
-   * Resumes or ends the edit on this device if the server's cart says so, or switches back to the shopper's own cart if
-   * that is due. Returns whether there was anything to do. If so, the caller should stop, because the shopper's tap was
-   * meant for a different cart.
+   * Makes sure that this device uses the right cart, for example the shopper's own after an edit. Returns whether
+   * anything had to be changed for that. If so, the caller should ignore the shopper's tap, because it was meant for
+   * the cart as it was before.
    */
   async catchUpWithCart(): Promise<boolean> {
     if (!this.isBehindCart) return false;
@@ -257,8 +257,9 @@ export class OrderEdit {
 
   private get isBehindCart(): boolean {
     const isOther = (this.cart.editOrderId ?? undefined) !== this.order?.id;
-    // Guests can't edit orders, but their login may have expired during an edit. They have to leave its cart, too: what
-    // they add there would count as part of the order, and be lost at the next login.
+    // If the login has expired during an edit, the shopper is a guest now, and can't continue the edit. `isOwnCartDue`
+    // then makes this device leave the edit. Otherwise, what the guest adds to the cart would be lost at the next
+    // login.
     return (isOther && this.isLoggedIn) || this.isOwnCartDue;
   }
 

@@ -46,11 +46,11 @@ export class OwnCart {
   }
 
   /**
-   * Switches back to the shopper's own branch and cart, and adds what is left in the current cart to their own. If
-   * their own cart is gone, for example because another device has ordered it, they keep the current one.
+   * Switches back to the shopper's own branch and cart. Adds what is left in the current cart to their own one.
    *
-   * If `isFree` is false, the back end may still be editing an order in the current cart. Instead of keeping it, the
-   * shopper then gets a new cart with the same products.
+   * If their own cart no longer exists, for example because another device has ordered it, the shopper keeps the
+   * current cart. But if `isFree` is false, the back end may still be editing an order in the current cart. The shopper
+   * then gets a new cart with the same products.
    */
   async restorePlaceAndCart(isFree = true): Promise<void> {
     await this.waitUntilAlertsClosed();
@@ -91,7 +91,7 @@ export class OwnCart {
   }
 
   /**
-   * Removes the lines that the shopper has `seen` from their own cart, because they have agreed to lose them. What
+   * Removes the lines `seen` from the shopper's own cart. The shopper saw them there, and agreed to lose them. What
    * other devices have added since then stays.
    */
   async removeSeenLines(seen: CartLine[]): Promise<void> {

@@ -45,7 +45,10 @@ export class SlotChange {
     await this.cart.save();
   }
 
-  /** Whether the cart has the prices for a picked slot that isn't the order's new slot yet. */
+  /**
+   * Whether the shopper has picked a new slot, but hasn't begun to update the order yet. The cart already has the
+   * prices for that slot.
+   */
   get isTryingSlot(): boolean {
     return !!editNote().triedSlot;
   }
@@ -62,8 +65,8 @@ export class SlotChange {
   }
 
   /**
-   * Call this when the shopper may be back in the cart. Drops a slot that they have only tried, or that is no longer
-   * available. The cart then gets the prices for the previous slot again.
+   * Call this when the shopper may be back in the cart. Drops a new slot if they have picked it without updating the
+   * order, or if it is no longer available. The cart then gets the prices for the previous slot again.
    */
   async dropTriedSlot(): Promise<void> {
     const { cart, edit, globals } = this;

@@ -50,7 +50,8 @@ export class Failures {
   private endRefusedLogin(finished: Finished): void {
     if (finished.login !== 'held' || !hasLoginExpired(finished)) return;
     const { isLoginOnlyFromLink, storedLogin } = this.session;
-    // If only a login by a link has ended, the shopper who is logged in on the device needn't be told.
+    // A link with a login may have opened this page. If that login has expired, but another one is stored on the
+    // device, the app continues with the stored one. The shopper needn't be told then.
     if (!isLoginOnlyFromLink || !storedLogin) inTab.setItem(ENDED_KEY, '1');
     this.session.isReloading = true;
     const reload = this.injector.get(Reload);
@@ -67,8 +68,8 @@ export class Failures {
 
   private handleFailure(failure: RequestError): void {
     const { data, status, apiOptions, httpOptions, login: asker } = failure;
-    // A shopper who has logged out needn't be told. If the login has expired, `endRefusedLogin` reloads the app, and
-    // the shopper is told after that.
+    // After a logout, the shopper needn't know that a request of the former login has failed. If the login has expired,
+    // `endRefusedLogin` handles that.
     if (status === 401 && (asker === 'ended' || (asker && hasLoginExpired(failure)))) return;
     const body: Failure = data && typeof data === 'object' ? data : {};
     const { code, error, errors } = body;
@@ -152,7 +153,8 @@ export class Failures {
 }
 
 /**
- * Whether the back end no longer accepts the login. A 401 with another text refuses something else, such as a password.
+ * Whether the back end no longer accepts the login. A 401 with any other error than `INACTIVE_TOKEN` refuses something
+ * else, such as a password.
  */
 function hasLoginExpired({ status, data }: Finished): boolean {
   const { error } = (data ?? {}) as Failure;
