@@ -13,7 +13,7 @@ test.beforeEach(async ({ page, demo }) => {
   await page.goto('/user-edit');
 });
 
-test('changed personal details are saved, and stay in the form if saving fails', async ({ page, demo }) => {
+test('a shopper can change their personal details, even if saving them fails at first', async ({ page, demo }) => {
   await clickButton(page, 'Personal details');
   const save = page.getByRole('button', { name: 'Save' });
   await expect(save).toHaveCount(0);
@@ -61,7 +61,7 @@ test('changed personal details are saved, and stay in the form if saving fails',
   await expect(page.getByLabel('First Name')).toBeHidden();
 });
 
-test('Enter moves to the next field, and “Save” also works with a slow click', async ({ page }) => {
+test('“Save” checks the typed phone number even if the mouse button is held down for a moment', async ({ page }) => {
   await clickButton(page, 'Personal details');
   await type(page.getByLabel('First Name'), 'Danit');
   await page.keyboard.press('Enter');
@@ -79,7 +79,7 @@ test('Enter moves to the next field, and “Save” also works with a slow click
   await expect(page.getByLabel('Home phone')).toBeFocused();
 });
 
-test('while a new phone number is being saved, “Save” is busy and the form can’t be edited', async ({ page, demo }) => {
+test('while a new phone number is being saved, the form can’t be edited', async ({ page, demo }) => {
   await clickButton(page, 'Personal details');
   await type(page.getByLabel('Home phone'), '035550142');
   const answer = await holdRequests(page, /users\/501\?/);
@@ -93,7 +93,7 @@ test('while a new phone number is being saved, “Save” is busy and the form c
   expect(shopper(demo).phones).toContainEqual(expect.objectContaining({ phoneNumber: '035550142' }));
 });
 
-test('a new name can be saved while the stored address is still being looked up', async ({ page, demo }) => {
+test('a new name can be saved while the list of cities for the address is still loading', async ({ page, demo }) => {
   const answer = await holdRequests(page, /addresses\/cities/);
   await page.reload();
   await clickButton(page, 'Personal details');
@@ -111,10 +111,7 @@ test('a new name can be saved while the stored address is still being looked up'
   expect(shopper(demo).firstName).toBe('Danit');
 });
 
-test('a house number is saved even if it is typed while the stored address is being looked up', async ({
-  page,
-  demo,
-}) => {
+test('a house number is saved even if it is typed while the list of cities is loading', async ({ page, demo }) => {
   const answer = await holdRequests(page, /addresses\/cities/);
   await page.reload();
   await clickButton(page, 'Address');
@@ -141,7 +138,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     retailer: { deliveryAreaMethod: 4, hasAddressSettings: true },
   });
 
-  test('an address can be chosen from the suggestions, or with a pin on the map', async ({ page, demo }) => {
+  test('a shopper can choose their address from suggestions, or with a pin on the map', async ({ page, demo }) => {
     await clickButton(page, 'Address');
     const line = page.getByRole('combobox', { name: 'Address' });
     await line.fill('Diz');
@@ -164,7 +161,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     expect(shopper(demo).addresses![0]).toMatchObject({ lat: expect.any(Number), lng: expect.any(Number) });
   });
 
-  test('in the phone app, the form keeps its typed texts while the shopper is on the map', async ({ page }) => {
+  test('in the phone app, typed details stay in the form while the shopper uses the map', async ({ page }) => {
     await fakeShell(page);
     await page.goto('/user-edit');
     await clickButton(page, 'Personal details');
@@ -181,7 +178,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
   });
 });
 
-test('a stored card is deleted after a confirmation, even if the response gets lost', async ({ page, demo }) => {
+test('a payment card that the shopper deletes disappears, even if the response gets lost', async ({ page, demo }) => {
   const cards = [4242, 1881].map((digits, id) => ({ id, lastFourDigits: String(digits) }));
   shopper(demo).creditCards = cards;
   await page.reload();
@@ -204,20 +201,17 @@ test('a stored card is deleted after a confirmation, even if the response gets l
   await expect(page.getByText('1881')).toHaveCount(0);
 });
 
-test.describe('in a shop that doesn’t store cards', () => {
+test.describe('in a shop that doesn’t store payment cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
-  test('the account screen opens without the section “Payment”', async ({ page }) => {
+  test('the account screen has no section “Payment”', async ({ page }) => {
     await clickButton(page, 'Personal details');
     await expect(page.getByLabel('First Name')).toHaveValue('Dana');
     await expect(page.getByRole('button', { name: 'Payment', exact: true })).toBeHidden();
   });
 });
 
-test('a shopper can reply to a customer service ticket, attach a file, and open a new ticket', async ({
-  page,
-  demo,
-}) => {
+test('a shopper can reply to customer service, attach a file, and write a new request', async ({ page, demo }) => {
   await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
   // The time in the retailer’s time zone, not in that of the device.
@@ -246,7 +240,10 @@ test('a shopper can reply to a customer service ticket, attach a file, and open 
   await expect(page.getByLabel('Write a new request')).toHaveValue('');
 });
 
-test('a new reply from customer service appears when the shopper returns to the tab', async ({ page, demo }) => {
+test('a new reply from customer service appears when the shopper returns to the browser tab', async ({
+  page,
+  demo,
+}) => {
   await page.clock.install();
   await clickButton(page, 'Customer service');
   await expect(page.getByText('One egg of the dozen was broken.')).toBeVisible();
@@ -257,7 +254,9 @@ test('a new reply from customer service appears when the shopper returns to the 
   await expect(page.getByText('We’ll bring you another.')).toBeVisible();
 });
 
-test('after a lost response, an alert says whether the message has reached customer service', async ({ page }) => {
+test('if the response to a message gets lost, the app checks whether customer service has received it', async ({
+  page,
+}) => {
   await page.route(/contactUs/, async route => {
     await route.fetch();
     await route.abort();

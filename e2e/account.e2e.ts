@@ -2,7 +2,7 @@ import { expect, logIn, test } from './shop.ts';
 
 test.use({ retailer: { policyEnforcementModeId: 3 }, settings: { isUserVerificationActive: true } });
 
-test('the dialog with the privacy policy can’t be closed until the shopper accepts it', async ({ page, demo }) => {
+test('the privacy policy dialog can’t be closed until the shopper accepts the policy', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.policyApprovalTime = null;
   await logIn(page, demo);
@@ -23,10 +23,10 @@ test('the dialog with the privacy policy can’t be closed until the shopper acc
   expect(dana.policyApprovalTime).toBeTruthy();
 });
 
-test.describe('in a shop for organisations only', () => {
+test.describe('in a shop that only members of an organisation can enter', () => {
   test.use({ retailer: { status: 4 }, settings: { registrationDomainsEnabled: true } });
 
-  test('the “Sign up” tab stays selected after a reload', async ({ page }) => {
+  test('the login dialog still shows the chosen tab “Sign up” after a reload', async ({ page }) => {
     await page.goto('/');
     const tab = page.getByRole('tab', { name: 'Sign up' });
     await tab.click();

@@ -50,7 +50,7 @@ test('in the checkout, a new shopper only has to enter a phone number, a street 
 test.describe('in a shop that finds the delivery area with the maps service', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
-  test('for an ambiguous address, the dialog “Did you mean?” opens only once', async ({ page }) => {
+  test('a shopper who has chosen their address under “Did you mean?” isn’t asked again', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await type(page.getByLabel('Mobile'), '0501234567');
     for (const [street, city] of [
@@ -75,7 +75,7 @@ test.describe('in a shop that finds the delivery area with the maps service', ()
 test.describe('in a shop that checks addresses with the maps service', () => {
   test.use(verified);
 
-  test('an unknown address can be replaced by a pin on the map', async ({ page }) => {
+  test('if the address isn’t found, the shopper can set a pin on the map instead', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await type(page.getByLabel('Mobile'), '0501234567');
     await field(page, 'Address').fill('Nowhere 5');
@@ -94,7 +94,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
   });
 
   for (const path of ['/cart/checkout/delivery/address', '/account']) {
-    test(`a removed map pin doesn’t return when the shopper comes back to the address form (${path})`, async ({
+    test(`a removed map pin doesn’t reappear when the shopper reopens the address form (at ${path})`, async ({
       page,
     }) => {
       await fakeShell(page);
@@ -119,7 +119,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     });
   }
 
-  test('if address suggestions can’t be loaded, an alert says so after “Next”, but not during typing', async ({
+  test('if address suggestions can’t be loaded, an alert says so only after a tap on “Next”', async ({
     page,
     demo,
   }) => {
@@ -140,7 +140,7 @@ test.describe('in a shop that checks addresses with the maps service', () => {
     await expect(page).toHaveURL(/times$/);
   });
 
-  test('choosing a suggested address closes the suggestions, even if the maps service is slow', async ({
+  test('a tap on a suggested address closes the suggestions, even if the maps service is slow', async ({
     page,
     demo,
   }) => {

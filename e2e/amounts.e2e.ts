@@ -8,7 +8,7 @@ const tile = (page: Page, name: string) =>
   page.locator('qv-product-tile').filter({ has: page.getByText(name, { exact: true }) });
 const box = (place: Locator) => place.locator('qv-line-quantity').getByRole('textbox');
 
-test('a slowly typed weight isn’t changed during typing, and is saved in the cart', async ({ page, demo }) => {
+test('the quantity field doesn’t change a weight while the shopper is still typing it', async ({ page, demo }) => {
   await page.goto('/search/gouda');
   const gouda = tile(page, GOUDA);
   await gouda.getByRole('button', { name: 'Add' }).click();
@@ -30,10 +30,7 @@ test('a slowly typed weight isn’t changed during typing, and is saved in the c
   await expect.poll(() => cartContents(demo)).toEqual([`${GOUDA} 0.7 units`]);
 });
 
-test('typing 1.5 for a product sold by the piece opens an alert and restores the old quantity', async ({
-  page,
-  demo,
-}) => {
+test('typing 1.5 as the quantity of a product sold by the piece shows an alert', async ({ page, demo }) => {
   await page.goto('/search/rice');
   const rice = tile(page, 'Basmati rice');
   await rice.getByRole('button', { name: 'Add' }).click();
@@ -48,7 +45,10 @@ test('typing 1.5 for a product sold by the piece opens an alert and restores the
   await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 12 units']);
 });
 
-test('a product stays on the shopping list while its quantity is deleted and typed again', async ({ page, demo }) => {
+test('a product stays on the shopping list while the shopper deletes and retypes its quantity', async ({
+  page,
+  demo,
+}) => {
   await logIn(page, demo);
   await page.goto('/shop-lists/1');
   const milk = page.locator('list-item', { hasText: 'Fresh milk 3%' });
@@ -77,10 +77,7 @@ test.describe('on the cart screen', () => {
     await expect(line(page, 'Penne rigate')).toBeVisible();
   });
 
-  test('many quick taps on “–” remove only one product, although the next one moves to its place', async ({
-    page,
-    demo,
-  }) => {
+  test('quick taps on “–” don’t remove the next product when it moves up under the finger', async ({ page, demo }) => {
     const { x, y } = (await line(page, 'Basmati rice').locator('.action-decrease').boundingBox())!;
     const tap = (times: number) =>
       page.evaluate(
@@ -105,9 +102,7 @@ test.describe('on the cart screen', () => {
     await expect.poll(() => cartContents(demo)).toEqual(['Jasmine rice 3 units', 'Penne rigate 3 units']);
   });
 
-  test('a screen reader announces each new quantity, and the focus moves to the next line after a removal', async ({
-    page,
-  }) => {
+  test('a screen reader announces each changed quantity', async ({ page }) => {
     const rice = line(page, 'Basmati rice');
     await rice.getByRole('button', { name: 'Increase the amount Basmati rice' }).press('Enter');
     await expect(liveAlert(page)).toHaveText('Basmati rice quantity 4');
@@ -122,7 +117,7 @@ test.describe('on the cart screen', () => {
     await expect(line(page, 'Jasmine rice').getByRole('button').first()).toBeFocused();
   });
 
-  test('typing more than is in stock opens a message, and the cart keeps the old quantity', async ({ page, demo }) => {
+  test('if the shopper types more than is in stock, the cart keeps the old quantity', async ({ page, demo }) => {
     const [rice, checkout] = [line(page, 'Basmati rice'), page.getByRole('button', { name: /^Checkout/ })];
     const total = await checkout.innerText();
     // Waits until no request is due. A request between two keys would save only a part of the typed number.
@@ -152,7 +147,7 @@ test.describe('on the cart screen', () => {
     [320, 256],
     [844, 200],
   ]) {
-    test(`the quantity field stays visible above the phone’s keyboard (${width} × ${height} pixels left)`, async ({
+    test(`the phone’s keyboard doesn’t hide the quantity field if it leaves ${width} × ${height} pixels free`, async ({
       page,
     }) => {
       const amount = box(line(page, 'Jasmine rice'));

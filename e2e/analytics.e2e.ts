@@ -39,11 +39,7 @@ test.use({
   retailer: { googleTagManagerId: 'GTM-1', googleAnalyticsId: 'G-1' },
 });
 
-test('a purchase sends all its events to the analytics data layer, but no login token or card data', async ({
-  page,
-  demo,
-  inApp,
-}) => {
+test('each step from the home screen to a placed order sends its analytics event', async ({ page, demo, inApp }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
   ];
@@ -124,7 +120,7 @@ test('a purchase sends all its events to the analytics data layer, but no login 
   expect(JSON.stringify(entries)).not.toMatch(/token|987|4242/);
 });
 
-test('the event “view_cart” is sent when the cart opens, not when the checkout is reloaded', async ({ page, demo }) => {
+test('the analytics event “view_cart” is sent when the cart opens, not in the checkout', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   const names = async () => (await dataLayerEntries(page)).flatMap(({ event }) => event ?? []);
@@ -136,7 +132,7 @@ test('the event “view_cart” is sent when the cart opens, not when the checko
   expect(entries.findIndex(({ event }) => event === 'view_cart')).toBeGreaterThan(seen);
 });
 
-test('filtering the results of a search sends the event “search” again', async ({ page }) => {
+test('filtering search results sends the analytics event “search” again', async ({ page }) => {
   const searches = async () => (await dataLayerEntries(page)).filter(({ event }) => event === 'search').length;
   await page.goto('/search/milk');
   await expect.poll(searches).toBe(1);
@@ -148,7 +144,7 @@ test('filtering the results of a search sends the event “search” again', asy
 test.describe('if the shopper refuses cookies', () => {
   test.use({ retailer: { googleTagManagerId: 'GTM-1', isCookieWallEnabled: true } });
 
-  test('the shop works, and no analytics data is sent', async ({ page, demo }) => {
+  test('no analytics data is sent while they shop', async ({ page, demo }) => {
     const asked: string[] = [];
     page.on('request', request => asked.push(request.url()));
     await page.goto('/');

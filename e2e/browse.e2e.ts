@@ -10,7 +10,7 @@ async function openFilters(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Filters' }).click();
 }
 
-test('a product list loads page by page, and “back” restores it without new requests', async ({ page }) => {
+test('scrolling down a product list loads 20 more products at a time', async ({ page }) => {
   const asked = collectQueries(page, categoryList);
   await page.goto('/categories/100/products');
   const seen = new Set<string>();
@@ -39,7 +39,7 @@ test('a product list loads page by page, and “back” restores it without new 
   expect(asked).toHaveLength(from.length);
 });
 
-test('“back” from a second search restores the first search and its scroll position', async ({ page }) => {
+test('after a second search, “back” returns to the same place in the first results', async ({ page }) => {
   const main = page.locator('#main');
   const search = page.locator('#search input');
   await page.goto('/search/milk');
@@ -54,7 +54,7 @@ test('“back” from a second search restores the first search and its scroll p
   await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
-test('a reload keeps the scroll position of a list, and another screen opens at its top', async ({ page }) => {
+test('a reload keeps the scroll position of a product list', async ({ page }) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   const main = page.locator('#main');
@@ -67,7 +67,7 @@ test('a reload keeps the scroll position of a list, and another screen opens at 
   await expect(main).toHaveJSProperty('scrollTop', 0);
 });
 
-test('a product list can be filtered and sorted, and stays so after a reload', async ({ page, demo }) => {
+test('a product list stays filtered and sorted after a reload', async ({ page, demo }) => {
   const fromRetailer = { sortType: 2, topPriority: '[{"id":1,"name":"Green Basket"}]' };
   demo.state.tree[0].categorySort = [fromRetailer];
   await page.goto('/categories/100/products');
@@ -106,7 +106,7 @@ test('a product list can be filtered and sorted, and stays so after a reload', a
   await expect(tiles(page).nth(4)).toBeVisible();
 });
 
-test('a list can be filtered even if the first request for its filters fails', async ({ page }) => {
+test('a product list can be filtered even if the first request for its filters fails', async ({ page }) => {
   await page.route(/\/products\/filters/, route => route.abort(), { times: 1 });
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
@@ -114,9 +114,7 @@ test('a list can be filtered even if the first request for its filters fails', a
   await expect(page.getByRole('dialog').getByRole('button', { name: 'Gluten-free' })).toBeVisible();
 });
 
-test('filtering a scrolled list returns to its top, and a screen reader announces the number of results', async ({
-  page,
-}) => {
+test('filtering a product list scrolls back to its top', async ({ page }) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   await page.locator('#main').evaluate(main => (main.scrollTop = 1500));
@@ -136,7 +134,7 @@ test('filtering a scrolled list returns to its top, and a screen reader announce
   await expect.poll(gap).toBe(0);
 });
 
-test('the first “back” closes the filters, the second leaves the list', async ({ page }) => {
+test('while the filters of a product list are open, “back” only closes the filters', async ({ page }) => {
   await page.goto('/categories?level1=100&level2=110');
   await page.getByRole('button', { name: 'Citrus' }).click();
   await openFilters(page);
@@ -149,7 +147,7 @@ test('the first “back” closes the filters, the second leaves the list', asyn
   await expect(page).toHaveURL(/\/categories\?level1/);
 });
 
-test('a menu of dishes is grouped under headings, and can’t be sorted', async ({ page }) => {
+test('a menu of freshly made dishes has headings such as “Sandwiches”', async ({ page }) => {
   const asked = collectQueries(page, categoryList);
   await page.goto('/categories/1300/products');
   await expect(page.getByRole('heading', { name: 'Sandwiches' })).toBeVisible();
@@ -159,7 +157,10 @@ test('a menu of dishes is grouped under headings, and can’t be sorted', async 
   await expect(page.getByText('Sort by')).toHaveCount(0);
 });
 
-test('if the shopper changes the filters, late results for the old ones aren’t shown', async ({ page, demo }) => {
+test('if the shopper changes the filters, late results for the earlier filters aren’t shown', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/categories/100/products');
   await expect(tiles(page).first()).toBeVisible();
   await openFilters(page);
@@ -179,7 +180,7 @@ test('if the shopper changes the filters, late results for the old ones aren’t
   expect([...shown]).not.toContain('Strawberries');
 });
 
-test('closing the filters with “back” keeps the text in the search field', async ({ page }) => {
+test('closing the filters of search results with “back” keeps the text in the search field', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/search/milk');
   await openFilters(page);
@@ -191,10 +192,7 @@ test('closing the filters with “back” keeps the text in the search field', a
   await expect(page.locator('app-header input')).toHaveValue('milk');
 });
 
-test('an empty list has a button that clears its filters, and a list that failed to load has “Retry”', async ({
-  page,
-  demo,
-}) => {
+test('if no product matches the filters of a list, a button clears them', async ({ page, demo }) => {
   const filters = JSON.stringify({ family: [112], brand: [1] });
   await page.goto(`/categories/100/products?filters=${encodeURIComponent(filters)}`);
   await expect(page.getByText("We couldn't find any products")).toBeVisible();
@@ -210,7 +208,9 @@ test('an empty list has a button that clears its filters, and a list that failed
   await expect(tiles(page).first()).toBeVisible();
 });
 
-test('clearing the global filters doesn’t close the dialog with the list’s own filters', async ({ page }) => {
+test('clearing the filters for the whole shop doesn’t close the dialog with the list’s own filters', async ({
+  page,
+}) => {
   await page.goto('/categories/200/products');
   await tiles(page).first().waitFor();
   await openFilters(page);
@@ -223,7 +223,7 @@ test('clearing the global filters doesn’t close the dialog with the list’s o
   await expect(page.getByRole('dialog')).toHaveCount(1);
 });
 
-test('a filter for the whole shop applies to all lists, and can be removed from a single one', async ({ page }) => {
+test('a shopper can switch off a filter for the whole shop in just one product list', async ({ page }) => {
   await page.goto('/categories/200/products');
   await expect(tiles(page).first()).toBeVisible();
   const asked = collectQueries(page, /\/products$/);

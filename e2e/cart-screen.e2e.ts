@@ -34,7 +34,7 @@ test.beforeEach(async ({ page, demo }) => {
   await page.request.post(url, { data: { lines }, headers: { authorization: 'Bearer token' } });
 });
 
-test('changed quantities and comments survive a reload, and appear on another device', async ({
+test('a changed quantity and a new comment in the cart appear on the shopper’s other device', async ({
   page,
   browser,
   baseURL,
@@ -68,7 +68,7 @@ test('changed quantities and comments survive a reload, and appear on another de
   }
 });
 
-test('a long cart is scrolled to its end when the shopper opens it from the checkout', async ({ page, demo }) => {
+test('a long cart shows its end first when the shopper opens it from the checkout', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   for (const { id } of demo.state.products.slice(0, 12)) {
     lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
@@ -79,7 +79,7 @@ test('a long cart is scrolled to its end when the shopper opens it from the chec
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
-test('the cart opens scrolled to its end, unless nearly all of it fits the screen', async ({ page }) => {
+test('the cart opens scrolled to its end, unless nearly the whole cart fits on the screen', async ({ page }) => {
   const main = page.locator('#main');
   const place = () => main.evaluate(e => [e.scrollTop, e.scrollHeight - e.clientHeight].map(Math.round));
   await page.goto('/cart');
@@ -100,7 +100,7 @@ test('the cart opens scrolled to its end, unless nearly all of it fits the scree
   }
 });
 
-test('in Arabic, there is a gap between a product’s size and its brand in Latin letters', async ({ page }) => {
+test('in the Arabic cart, there is a gap between a product’s brand and its size', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '6'));
   await page.goto('/cart');
   const facts = line(page, 'Basmati rice').locator('.facts > span');
@@ -130,7 +130,7 @@ test('at a font size of 200%, product names and weights aren’t cut off', async
   expect(await page.getByText('Est. weight').first().evaluate(isWhole)).toBe(true);
 });
 
-test('a long cart is printed with all of its lines', async ({ page, demo }) => {
+test('a printed cart contains all products, even those that are scrolled out of view', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   const more = demo.state.products.slice(0, 60);
   for (const { id } of more) lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
@@ -143,7 +143,7 @@ test('a long cart is printed with all of its lines', async ({ page, demo }) => {
   expect(height).toBeGreaterThan(60 * more.length);
 });
 
-test('the button “Checkout” keeps its accessible name while it is busy', async ({ page }) => {
+test('screen readers can still read the name of the button “Checkout” while it is busy', async ({ page }) => {
   await page.goto('/cart');
   await expect(line(page, 'Basmati rice')).toBeVisible();
   // The checkout waits for this request, which never gets a response.
@@ -153,7 +153,7 @@ test('the button “Checkout” keeps its accessible name while it is busy', asy
   await expect(total(page)).toHaveAttribute('aria-busy', 'true');
 });
 
-test('during quick taps on “+”, the quantity, the price and the total always match', async ({ page }) => {
+test('during quick taps on “+”, the quantity, the price and the cart’s total always match', async ({ page }) => {
   await page.goto('/cart');
   const rice = line(page, 'Basmati rice');
   await expect(rice).toContainText('29.80');
@@ -175,7 +175,10 @@ test('during quick taps on “+”, the quantity, the price and the total always
   );
 });
 
-test('a removed product can be added again in its line, and “Clear cart” removes all lines', async ({ page, demo }) => {
+test('a product that the shopper has just removed from the cart can be added again with “+”', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/cart');
   const milk = line(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Reduce the amount' }).click();
@@ -192,7 +195,7 @@ test('a removed product can be added again in its line, and “Clear cart” rem
   await expect(page.getByRole('heading', { name: 'Your time is precious' })).toBeVisible();
 });
 
-test('no bar covers the button or field that gets the focus with Tab', async ({ page }) => {
+test('in the cart, the Tab key never moves the focus to a button hidden behind a bar', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 600 });
   await page.goto('/cart');
   await line(page, 'Tomatoes').getByRole('button', { name: 'Increase the amount' }).focus();
@@ -207,7 +210,7 @@ test('no bar covers the button or field that gets the focus with Tab', async ({ 
   }
 });
 
-test('“Checkout” removes sold-out products, and then checks the minimum order', async ({ page, demo }) => {
+test('“Checkout” doesn’t count sold-out products towards the minimum order', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!.branch.isOutOfStock = true;
   await page.goto('/cart');
   await expect(line(page, 'Fresh milk 3%')).toContainText('Out of stock');
@@ -227,10 +230,7 @@ test('“Checkout” removes sold-out products, and then checks the minimum orde
   await expect(page).toHaveURL(/\/cart\/checkout/);
 });
 
-test('“Update order” removes products not sold on the delivery day, and fails if packing has begun', async ({
-  page,
-  demo,
-}) => {
+test('a placed order can’t be updated once the shop has begun to collect its products', async ({ page, demo }) => {
   const { state } = demo;
   const order = editLatestOrder(demo);
   const [shared] = state.carts.values();
@@ -258,7 +258,7 @@ test('“Update order” removes products not sold on the delivery day, and fail
     .toEqual([[expect.stringMatching(/milk.* cases/)], undefined]);
 });
 
-test('“Update order” saves the cart’s products and total in the order being edited', async ({ page, demo }) => {
+test('“Update order” saves the changed products and total in the placed order', async ({ page, demo }) => {
   const order = editLatestOrder(demo);
   const [shared] = demo.state.carts.values();
   await page.goto('/cart');
@@ -268,10 +268,10 @@ test('“Update order” saves the cart’s products and total in the order bein
   expect([order.itemsCount, order.totalAmount, demo.state.carts.has(shared.id)]).toEqual([3, 132.15, false]);
 });
 
-test.describe('in a shop that asks for the card again when an order is changed', () => {
+test.describe('in a shop that asks for the payment card again when an order is changed', () => {
   test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
 
-  test('the order is updated after “Pay” on the payment page, but not after “Cancel”', async ({ page, demo }) => {
+  test('the order is updated only after a tap on “Pay”, not after “Cancel”', async ({ page, demo }) => {
     const order = editLatestOrder(demo);
     const before = order.totalAmount;
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
@@ -290,10 +290,10 @@ test.describe('in a shop that asks for the card again when an order is changed',
     expect(order.totalAmount).not.toBe(before);
   });
 
-  test.describe('and doesn’t store cards', () => {
+  test.describe('and doesn’t store payment cards', () => {
     test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' } });
 
-    test('the shopper has to enter a card after “Update order”', async ({ page, demo }) => {
+    test('the shopper has to enter a payment card after “Update order”', async ({ page, demo }) => {
       const order = editLatestOrder(demo);
       const before = order.totalAmount;
       order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
@@ -307,7 +307,7 @@ test.describe('in a shop that asks for the card again when an order is changed',
   });
 });
 
-test('a sold-out product can be replaced by a suggested one, even if new suggestions arrive meanwhile', async ({
+test('a sold-out product can be replaced even if the suggested replacements reload meanwhile', async ({
   page,
   demo,
 }) => {

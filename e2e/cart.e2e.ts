@@ -41,10 +41,7 @@ test('products added offline are saved once the device is online again', async (
   expect(quantities(demo)).toHaveLength(2);
 });
 
-test('if the back end refuses a product, a dialog says why, and other products stay in the cart', async ({
-  page,
-  demo,
-}) => {
+test('if the back end refuses one product, the other products stay in the cart', async ({ page, demo }) => {
   await storeOldCart(page, demo, { 1002: 501, 1025: 1 });
   await page.goto('/');
   const dialog = page.getByRole('dialog');
@@ -61,7 +58,7 @@ test('if a product in the cart is no longer sold, a dialog names it', async ({ p
   await expect(page.getByRole('dialog')).toContainText('Granny Smith');
 });
 
-test('a link to the checkout works even if a dialog about a removed product appears first', async ({
+test('closing the dialog about a product that is no longer sold doesn’t leave the checkout', async ({
   page,
   demo,
   beside,
@@ -96,7 +93,10 @@ async function logInWithTwoCarts(page: Page, demo: Demo): Promise<void> {
   });
 }
 
-test('after the login, a shopper can merge their earlier cart with the one on the device', async ({ page, demo }) => {
+test('after the login, a shopper can merge their earlier cart with the one filled as a guest', async ({
+  page,
+  demo,
+}) => {
   await logInWithTwoCarts(page, demo);
   await page.goto('/');
   const dialog = page.getByRole('dialog');
@@ -109,7 +109,7 @@ test('after the login, a shopper can merge their earlier cart with the one on th
   ]);
 });
 
-test('a link to the checkout opens it without a dialog about merging carts', async ({ page, demo }) => {
+test('a shopper who opens the checkout with a link isn’t asked to merge an earlier cart', async ({ page, demo }) => {
   await logInWithTwoCarts(page, demo);
   await page.goto('/cart/checkout/before');
   await expect(page.getByRole('link', { name: 'Next' })).toBeVisible();
@@ -118,7 +118,7 @@ test('a link to the checkout opens it without a dialog about merging carts', asy
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('if the cart can’t be loaded, the checkout shows “Retry”, and continues after it', async ({ page, demo }) => {
+test('if the cart can’t be loaded, the checkout shows “Retry”', async ({ page, demo }) => {
   await logInWithTwoCarts(page, demo);
   demo.fail('/carts/2', 500);
   await page.goto('/cart/checkout/before');
@@ -134,7 +134,7 @@ for (const [when, isUnderWay] of [
   ['before it is sent to the back end', false],
   ['while it is being sent to the back end', true],
 ] as const) {
-  test(`a product that was added to the cart survives a reload ${when}`, async ({ page, demo }) => {
+  test(`a reload doesn’t remove a product that was just added to the cart (${when})`, async ({ page, demo }) => {
     await page.goto('/categories/110/products');
     if (isUnderWay) demo.delay('/carts', 1500);
     const sent = isUnderWay && page.waitForRequest(/carts/);
@@ -150,7 +150,10 @@ for (const [when, isUnderWay] of [
   });
 }
 
-test('if saving one product fails, the others stay in the cart and can be ordered', async ({ page, demo }) => {
+test('if saving one product in the cart fails, the shopper can still order the other products', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cartContents(demo)).toEqual(['Blueberries 1 units']);
@@ -170,7 +173,7 @@ test('if saving one product fails, the others stay in the cart and can be ordere
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
 });
 
-test('if the cart can’t be loaded, its screen shows “Retry”, which loads the products', async ({ page, demo }) => {
+test('if the cart can’t be loaded, the cart screen shows “Retry”', async ({ page, demo }) => {
   await page.goto('/categories/110/products');
   await add(page, 'Blueberries');
   await expect.poll(() => cartContents(demo)).toEqual(['Blueberries 1 units']);
@@ -185,7 +188,7 @@ test('if the cart can’t be loaded, its screen shows “Retry”, which loads t
   await expect(page.locator('cart-line')).toContainText('Blueberries');
 });
 
-test('two tabs of a guest add products to the same cart', async ({ page, context, demo }) => {
+test('products that a guest adds in two browser tabs go into the same cart', async ({ page, context, demo }) => {
   const other = await context.newPage();
   for (const tab of [page, other]) await tab.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
@@ -197,11 +200,7 @@ test('two tabs of a guest add products to the same cart', async ({ page, context
   expect(demo.state.carts.size).toBe(1);
 });
 
-test('two tabs of a guest create only one cart if both add their first product at the same moment', async ({
-  page,
-  context,
-  demo,
-}) => {
+test('a guest who adds products in two tabs at the same moment gets only one cart', async ({ page, context, demo }) => {
   const other = await context.newPage();
   for (const tab of [page, other]) await tab.goto('/search/milk');
   demo.delay('/carts', 1000);
@@ -210,7 +209,7 @@ test('two tabs of a guest create only one cart if both add their first product a
   expect(demo.state.carts.size).toBe(1);
 });
 
-test('a product added during an outage is saved only once, even if two tabs then open at once', async ({
+test('a product added during an outage is saved only once, even if two browser tabs are open', async ({
   page,
   context,
   demo,
@@ -237,7 +236,11 @@ test('a product added during an outage is saved only once, even if two tabs then
   expect(cartContents(demo)).toEqual(['Fresh milk 3% 2 units']);
 });
 
-test('products added in two tabs during an outage are all in the cart afterwards', async ({ page, context, demo }) => {
+test('products added in two browser tabs during an outage are all in the cart afterwards', async ({
+  page,
+  context,
+  demo,
+}) => {
   const other = await context.newPage();
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
@@ -258,7 +261,7 @@ test('products added in two tabs during an outage are all in the cart afterwards
   await expect.poll(() => cartContents(demo).sort()).toEqual(['Fresh milk 3% 1 units', ...eggs].sort());
 });
 
-test('a guest’s cart keeps a product after a link to a branch that doesn’t sell it', async ({ page, demo }) => {
+test('if a link takes a guest to another branch, products not sold there stay in the cart', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await add(page, 'Fresh milk 3%');
   await page.waitForFunction(() => localStorage['serverCartId']);
@@ -270,7 +273,7 @@ test('a guest’s cart keeps a product after a link to a branch that doesn’t s
   expect(cartContents(demo)).toEqual(['Fresh milk 3% 1 units']);
 });
 
-test('if the shopper changes the branch in one tab, the other tab follows with the same cart', async ({
+test('if the shopper changes the branch in one browser tab, the other tab changes to that branch', async ({
   page,
   context,
   demo,
@@ -300,7 +303,10 @@ test('if the shopper changes the branch in one tab, the other tab follows with t
 test.describe('on a new device', () => {
   test.use({ area: null });
 
-  test('the shopper’s cart keeps a product after a link to a branch that doesn’t sell it', async ({ page, demo }) => {
+  test('if a link takes a shopper to another branch, products not sold there stay in the cart', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     const rice = cartContents(demo);
     const [line] = [...demo.state.carts.values()][0].lines.values();
@@ -312,7 +318,7 @@ test.describe('on a new device', () => {
   });
 });
 
-test('a shopper’s devices share one cart, and after a login, a guest’s cart can be merged into it', async ({
+test('after a login on a second device, the shopper can merge the carts of both devices', async ({
   page: phone,
   browser,
   demo,
@@ -344,7 +350,7 @@ test('a shopper’s devices share one cart, and after a login, a guest’s cart 
   await tablet.close();
 });
 
-test('“Add” puts a product into the cart at once, even if the account loads slowly', async ({ page, demo }) => {
+test('“Add” puts a product into the cart even while the shopper’s account is still loading', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.delay('/users/501', 5000);
   await page.goto('/search/tomatoes');
@@ -372,13 +378,10 @@ test('a product added just before a logout is saved in the shopper’s cart', as
   expect(cartContents(demo)).toHaveLength(2);
 });
 
-test.describe('for a guest without an area, in a shop that adds the delivery fee to the cart', () => {
+test.describe('in a shop whose carts include the delivery fee for the shopper’s area', () => {
   test.use({ area: null, settings: { includeDeliveryFeeInCart: true } });
 
-  test('each added product opens the area dialog until an area is chosen, but a reload doesn’t', async ({
-    page,
-    demo,
-  }) => {
+  test('a guest who hasn’t chosen an area is asked for it whenever they add a product', async ({ page, demo }) => {
     await page.goto('/categories/100/products');
     const question = page.getByRole('dialog', { name: 'Where shall we bring it?' });
     const add = page.getByRole('button', { name: /^Add/ }).first();

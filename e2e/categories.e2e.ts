@@ -1,6 +1,6 @@
 import { expect, clickLink, test } from './shop.ts';
 
-test('categories open and close with taps and with “back”', async ({ page }) => {
+test('a tap opens a category, and “back” closes it', async ({ page }) => {
   await page.goto('/categories');
   await page.getByRole('button', { name: 'Fruit & Vegetables' }).click();
   await page.getByRole('button', { name: 'Vegetables', exact: true }).click();
@@ -23,7 +23,7 @@ test('categories open and close with taps and with “back”', async ({ page })
   await expect(page.locator('product-list qv-product-tile').first()).toBeVisible();
 });
 
-test('a tapped category stays at its place on the screen, although the one above it closes', async ({ page }) => {
+test('a tapped category doesn’t move on the screen when the open category above it closes', async ({ page }) => {
   await page.setViewportSize({ width: 640, height: 360 });
   await page.goto('/categories?level1=100&level2=110');
   const aisle = page.getByRole('button', { name: 'Vegetables', exact: true });
@@ -34,7 +34,7 @@ test('a tapped category stays at its place on the screen, although the one above
   await expect.poll(async () => Math.round((await aisle.boundingBox())!.y - y)).toBe(0);
 });
 
-test('“Retry” loads the categories after a failure', async ({ page, demo }) => {
+test('if the categories fail to load, “Retry” loads them', async ({ page, demo }) => {
   demo.fail('/tree', 500);
   await page.goto('/categories');
   await expect(page.getByRole('alert')).toBeVisible();

@@ -29,10 +29,7 @@ async function beginCheckout(page: Page): Promise<void> {
   await expect(page).toHaveURL(step('address'));
 }
 
-test('the checkout continues at the same step after a visit to the cart, and starts over after “Exit”', async ({
-  page,
-  demo,
-}) => {
+test('after a look at the cart, the checkout continues at the same step', async ({ page, demo }) => {
   await beginCheckout(page);
   await nextButton(page).click();
   await expect(page).toHaveURL(step('times'));
@@ -59,10 +56,7 @@ test('the checkout continues at the same step after a visit to the cart, and sta
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('a screen reader announces that a day has no delivery times, and the total for a chosen time', async ({
-  page,
-  demo,
-}) => {
+test('a screen reader announces that the chosen day has no delivery times', async ({ page, demo }) => {
   await page.goto('/cart/checkout/delivery/address');
   await nextButton(page).click();
   const saturday = 6 - shopTime(demo.state).getUTCDay();
@@ -72,7 +66,7 @@ test('a screen reader announces that a day has no delivery times, and the total 
   await expect(page.locator('step-frame footer').getByRole('status')).toHaveText('Total ₪168.90');
 });
 
-test('“Checkout” waits until the cart is saved, and a double tap on “Next” skips no step', async ({ page, demo }) => {
+test('a double tap on “Next” moves only one step forward in the checkout', async ({ page, demo }) => {
   await page.goto('/cart');
   await expect(page.getByRole('button', { name: /^Checkout/ })).toBeEnabled();
   demo.delay('/carts/1', 1000);
@@ -92,14 +86,14 @@ test('“Checkout” waits until the cart is saved, and a double tap on “Next�
   await expect(page).toHaveURL(step('times'));
 });
 
-test('“Next” works even if it is tapped before the address fields are loaded', async ({ page, demo }) => {
+test('in the checkout, “Next” works even if the address form is still loading', async ({ page, demo }) => {
   demo.delay('/is-enabled-address-setting', 2000);
   await page.goto('/cart/checkout/delivery/address');
   await nextButton(page).click();
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('if the address step can’t load its data, an alert says so, and “Next” tries again', async ({ page, demo }) => {
+test('if the checkout can’t load the delivery areas, “Next” tries again', async ({ page, demo }) => {
   await openCheckout(page);
   demo.fail('/users/501', 500);
   demo.fail('/branches/1/areas', 500);
@@ -115,10 +109,7 @@ test('if the address step can’t load its data, an alert says so, and “Next�
   await expect(slots(page).first()).toBeVisible();
 });
 
-test('a reload returns to the first step of the checkout, and keeps the typed texts and the chosen time', async ({
-  page,
-  demo,
-}) => {
+test('a reload of the checkout keeps the typed address and the chosen delivery time', async ({ page, demo }) => {
   await beginCheckout(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
@@ -173,7 +164,10 @@ test.describe('in a shop that adds the delivery fee to the cart', () => {
   });
 });
 
-test('a typed address is deleted if another shopper logs in on the same device', async ({ page, demo }) => {
+test('an address typed in the checkout is deleted when another shopper logs in on the device', async ({
+  page,
+  demo,
+}) => {
   await beginCheckout(page);
   await type(page.getByLabel('Mobile'), '0521112223');
   await page.getByLabel('House number').fill('77');
@@ -201,7 +195,7 @@ for (const { where, says } of [
     says: 'delivers to this address: Green Basket Haifa',
   },
 ]) {
-  test(`if the branch doesn’t deliver to the address, an alert says so, and the address stays (${where.city})`, async ({
+  test(`an alert appears if the branch doesn’t deliver to the shopper’s address in ${where.city}`, async ({
     page,
     demo,
   }) => {
@@ -244,16 +238,13 @@ test.describe('in a shop that changes the branch without asking the shopper', ()
     await expect(slots(page).first()).toBeVisible();
   });
 
-  test('if another branch delivers to an ambiguous address, the checkout changes to that branch', async ({
-    page,
-    demo,
-  }) => {
+  test('the branch changes even if the maps service can’t find the exact address', async ({ page, demo }) => {
     demo.fail('/retailers/1/areas', 300, { addresses: [] });
     await moveToHaifa(page);
   });
 });
 
-test('the total changes with the delivery time, even after the browser’s “back” and “forward”', async ({
+test('choosing another delivery time changes the total, even if the shopper returns with “forward”', async ({
   page,
   demo,
 }) => {
@@ -270,7 +261,7 @@ test('the total changes with the delivery time, even after the browser’s “ba
   await expect(total(page)).toHaveText('₪173.90');
 });
 
-test('if only carriers deliver to the address, the shopper chooses a carrier instead of a time', async ({
+test('if the shop itself doesn’t deliver to the address, the shopper can choose a parcel service', async ({
   page,
   demo,
 }) => {
@@ -285,13 +276,10 @@ test('if only carriers deliver to the address, the shopper chooses a carrier ins
   await expect(total(page)).toHaveText('₪173.90');
 });
 
-test.describe('in a shop that prices the cart for the time of the delivery', () => {
+test.describe('in a shop whose prices depend on the delivery time', () => {
   test.use({ settings: { specialsCalculationTime: '1' } });
 
-  test('if a product isn’t sold on the chosen day, the shopper can change the day or remove it', async ({
-    page,
-    demo,
-  }) => {
+  test('if a product isn’t sold on the delivery day, the shopper can choose another day', async ({ page, demo }) => {
     const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
     const [shared] = demo.state.carts.values();
     shared.lines.set(String(milk.id), { retailerProductId: milk.id, quantity: 1, type: 1 });
@@ -316,7 +304,7 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
     await expect(page).toHaveURL(step('payment'));
   });
 
-  test('opening the summary while “Next” is waiting for new prices doesn’t place the order', async ({ page, demo }) => {
+  test('if the prices load slowly, an earlier tap on “Next” doesn’t place the order', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await beginCheckout(page);
     await nextButton(page).click();
@@ -339,7 +327,7 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
     expect(demo.state.orders).toHaveLength(before);
   });
 
-  test('if prices for the chosen delivery time can’t be loaded, the checkout returns to the times', async ({
+  test('if the prices for a delivery time can’t be loaded, the checkout goes back to the delivery times', async ({
     page,
   }) => {
     await beginCheckout(page);
@@ -353,12 +341,12 @@ test.describe('in a shop that prices the cart for the time of the delivery', () 
   });
 });
 
-test.describe('shipping terms', () => {
+test.describe('in a shop with terms for the delivery', () => {
   const terms = ['Somebody is at home', 'Frozen goods are put away at once'];
   const shippingTermsAndConditions = terms.map((title, at) => ({ id: at + 1, typeId: 3, languageId: 2, title }));
   test.use({ settings: { shippingTermsPopupEnable: true }, retailer: { shippingTermsAndConditions } });
 
-  test('must all be accepted before the checkout, and aren’t shown again at the next step', async ({ page }) => {
+  test('the shopper has to accept every term before the checkout opens', async ({ page }) => {
     await page.goto('/cart');
     const dialog = page.getByRole('dialog');
     await page.getByRole('button', { name: /^Checkout/ }).click();

@@ -12,10 +12,7 @@ async function fillCart(page: Page, { state }: Demo, products: Record<number, nu
   await page.addInitScript(() => (localStorage['serverCartId'] = '7'));
 }
 
-test('choosing an area of another branch reloads the shop for that branch, and keeps the cart', async ({
-  page,
-  demo,
-}) => {
+test('choosing a delivery area of another branch keeps the products in the cart', async ({ page, demo }) => {
   await fillCart(page, demo, { 1002: 2 });
   const dialog = await openAreaDialog(page);
   await page.locator('#area').fill('nesh');
@@ -29,7 +26,7 @@ test('choosing an area of another branch reloads the shop for that branch, and k
   expect([...demo.state.carts.get(7)!.lines.values()]).toMatchObject([{ retailerProductId: 1002, quantity: 2 }]);
 });
 
-test('a pickup point of the same branch can be chosen without a reload', async ({ page }) => {
+test('instead of a delivery area, the shopper can choose a pickup point', async ({ page }) => {
   const dialog = await openAreaDialog(page);
   await dialog.getByText('Or choose branch for pickup').click();
   await expect(dialog.getByRole('heading')).toHaveText('Pickup');
@@ -40,7 +37,7 @@ test('a pickup point of the same branch can be chosen without a reload', async (
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('106');
 });
 
-test('if the shopper quickly taps two pickup points, the last one is chosen', async ({ page, demo }) => {
+test('if the shopper quickly taps two pickup points, the second one is chosen', async ({ page, demo }) => {
   demo.delay('/frontend/1', 800);
   const dialog = await openAreaDialog(page);
   await dialog.getByText('Or choose branch for pickup').click();
@@ -53,10 +50,7 @@ test('if the shopper quickly taps two pickup points, the last one is chosen', as
   expect(await stored(page, 'zentaroBranchAreaId')).toBe('105');
 });
 
-test('for an area without delivery, the shopper can leave an email address or try another city', async ({
-  page,
-  demo,
-}) => {
+test('if the shop doesn’t deliver to a city, the shopper can leave an email address', async ({ page, demo }) => {
   const dialog = await openAreaDialog(page);
   await page.locator('#area').fill('Atlantis');
   await dialog.getByRole('button', { name: 'Check' }).click();
@@ -79,7 +73,7 @@ test('for an area without delivery, the shopper can leave an email address or tr
   await expect(dialog).toHaveCount(0);
 });
 
-test('typing part of an area’s name finds the area, or lists all areas that match', async ({ page }) => {
+test('a shopper can find their area by typing only a part of its name', async ({ page }) => {
   const dialog = await openAreaDialog(page);
   const check = dialog.getByRole('button', { name: 'Check' });
   await page.locator('#area').fill('kir');
@@ -93,7 +87,7 @@ test('typing part of an area’s name finds the area, or lists all areas that ma
   await expect(dialog).toContainText('Green Basket Tel Aviv');
 });
 
-test('if the request for the chosen area fails, the dialog says so, and the old area stays', async ({ page, demo }) => {
+test('if the shop fails to change to the chosen area, the shopper’s old area stays', async ({ page, demo }) => {
   demo.fail('/frontend/1', 500);
   const dialog = await openAreaDialog(page);
   await page.locator('#area').fill('Haifa');
@@ -107,10 +101,10 @@ test('if the request for the chosen area fails, the dialog says so, and the old 
   expect(await stored(page, 'zentaroBranchId')).toBe('2');
 });
 
-test.describe('in a shop that finds the area by address', () => {
+test.describe('in a shop that finds the delivery area by the address', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
-  test('an unknown address shows an error, and an ambiguous one a list of matches', async ({ page, demo }) => {
+  test('if several places match the typed address, the shopper chooses one from a list', async ({ page, demo }) => {
     const dialog = await openAreaDialog(page);
     const field = page.locator('#area');
     await field.fill('zzz');
@@ -139,10 +133,7 @@ test.describe('in a shop that finds the area by address', () => {
     await expect(dialog.getByRole('heading')).toHaveText('Apologies...');
   });
 
-  test('an ambiguous address shows a list of matches even if a suggestion was chosen before', async ({
-    page,
-    demo,
-  }) => {
+  test('if several places match a suggested address, the shopper chooses one from a list', async ({ page, demo }) => {
     const dialog = await openAreaDialog(page);
     demo.fail('/retailers/1/areas', 0);
     await page.locator('#area').fill('Dizengoff 5, Tel Aviv');
@@ -154,7 +145,7 @@ test.describe('in a shop that finds the area by address', () => {
     await expect(page.getByRole('option')).toHaveText(addresses);
   });
 
-  test('late results of an address search don’t replace the list of pickup points', async ({ page }) => {
+  test('late results of an address search don’t close the list of pickup points', async ({ page }) => {
     const dialog = await openAreaDialog(page);
     const pickup = dialog.getByRole('heading', { name: 'Pickup', exact: true });
     await page.route(/retailers\/1\/areas\?/, async route => {
@@ -171,7 +162,7 @@ test.describe('in a shop that finds the area by address', () => {
   });
 });
 
-test.describe('in a shop whose area dialog has tabs for delivery and pickup', () => {
+test.describe('in a shop with express delivery', () => {
   const now = new Date('2026-03-04T12:00:00Z');
   test.use({
     now,
@@ -179,7 +170,10 @@ test.describe('in a shop whose area dialog has tabs for delivery and pickup', ()
     retailer: { deliveryAreaMethod: 4 },
   });
 
-  test('the shopper is asked before a change to express delivery removes products', async ({ page, demo }) => {
+  test('the shopper is asked before a change to express delivery removes products from the cart', async ({
+    page,
+    demo,
+  }) => {
     await page.clock.setFixedTime(now);
     const named = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.id;
     const [broom, ice, apples] = [named('Broom'), named('Ice cubes'), 1002];

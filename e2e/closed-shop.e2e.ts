@@ -12,10 +12,7 @@ async function openCategory(page: Page): Promise<void> {
   await followers;
 }
 
-test('if the retailer closes the shop, an open page says so, and shows the shop again when it reopens', async ({
-  page,
-  demo,
-}) => {
+test('if the retailer closes the shop while a shopper is browsing, an alert says so', async ({ page, demo }) => {
   await page.clock.install();
   await openCategory(page);
   const { retailer } = demo.state;
@@ -32,7 +29,7 @@ test('if the retailer closes the shop, an open page says so, and shows the shop 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('if the shopper’s branch no longer exists, the page reloads once and shows another branch', async ({
+test('if the retailer removes a branch while a shopper is browsing it, another branch opens', async ({
   page,
   demo,
 }) => {
@@ -52,7 +49,7 @@ test('if the shopper’s branch no longer exists, the page reloads once and show
   expect(loads).toBe(1);
 });
 
-test('after a closed branch has reopened, a reload brings the shopper back to it', async ({ page, demo }) => {
+test('when a closed branch has reopened, a reload brings its shoppers back to it', async ({ page, demo }) => {
   const [own] = demo.state.retailer.branches;
   own['isOnline'] = false;
   await page.goto('/categories/200/products');
@@ -64,15 +61,12 @@ test('after a closed branch has reopened, a reload brings the shopper back to it
   expect(await page.evaluate(() => localStorage.getItem('zentaroBranchAreaId'))).toBe('101');
 });
 
-test.describe('in a shop that asks for the area on entry', () => {
+test.describe('in a shop that asks new visitors for their delivery area', () => {
   const { branches } = createRetailer();
   const third = { ...branches[1], id: 3, areas: [{ ...branches[1].areas![0], id: 301 }] };
   test.use({ settings: { chooseAreaOnEnterSite: true }, retailer: { branches: [...branches, third] } });
 
-  test('until the shopper’s branch reopens, the shop uses another one and opens no area dialog', async ({
-    page,
-    demo,
-  }) => {
+  test('shoppers of a closed branch see another branch, and aren’t asked for their area', async ({ page, demo }) => {
     const [own] = demo.state.retailer.branches;
     own.isOnline = false;
     await page.clock.install();

@@ -8,7 +8,7 @@ const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 
-test.describe('in a shop with several clubs', () => {
+test.describe('in a shop with several loyalty clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
 
   test('a tap on an expired club card opens the form for joining the club again', async ({ page, demo }) => {
@@ -21,7 +21,10 @@ test.describe('in a shop with several clubs', () => {
   });
 });
 
-test('renewing a club membership adds the renewal to the cart, where it can be removed', async ({ page, demo }) => {
+test('at the checkout, a shopper can add the renewal of an expired club membership to the cart', async ({
+  page,
+  demo,
+}) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -46,7 +49,7 @@ test('renewing a club membership adds the renewal to the cart, where it can be r
   await expect.poll(renewals).toEqual([]);
 });
 
-test('a shopper can decline to renew a club membership, and renew it later on the club’s screen', async ({
+test('a shopper who declines to renew a club membership can still renew it on the club’s screen', async ({
   page,
   demo,
 }) => {
@@ -73,7 +76,10 @@ test('a shopper can decline to renew a club membership, and renew it later on th
   await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
 });
 
-test('a link to the checkout opens the cart if an expired membership isn’t renewed', async ({ page, demo }) => {
+test('after a link to the checkout, a shopper who doesn’t renew their club membership sees the cart', async ({
+  page,
+  demo,
+}) => {
   const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
   maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
   await shopWithRice(page, demo, 504);
@@ -88,7 +94,7 @@ test('a link to the checkout opens the cart if an expired membership isn’t ren
 test.describe('if a club membership ends during the checkout', () => {
   test.use({ mobileData: { retailer: createRetailer() } });
 
-  test('“Exit” leaves the checkout for the club’s screen, even after a reload', async ({ page, demo }) => {
+  test('“Exit” opens the club’s screen instead of the cart', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     await shopWithRice(page, demo, 504);
     const end = (route: Route) => {

@@ -18,10 +18,10 @@ const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 
-test.describe('in a shop with several clubs', () => {
+test.describe('in a shop with several loyalty clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
 
-  test('a shopper can connect their club card, even after entering a wrong number', async ({ page, demo }) => {
+  test('a shopper can add their club card to the account, even after typing a wrong number', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     await clickLink(page, '/loyalty-club');
@@ -60,7 +60,7 @@ test.describe('in a shop with several clubs', () => {
     await expect(page).toHaveURL(`${demo.url}/`);
   });
 
-  test('“back” from a club’s screen returns to the list of clubs, even after a reload', async ({ page, demo }) => {
+  test('“back” from a club’s screen returns to the list of clubs', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/loyalty-club');
     const number = page.getByLabel('Member number');
@@ -76,10 +76,7 @@ test.describe('in a shop with several clubs', () => {
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(0);
   });
 
-  test('if the account can’t be loaded, a member sees “Retry” instead of “Not a club member yet”', async ({
-    page,
-    demo,
-  }) => {
+  test('if the account can’t be loaded, club members don’t see “Not a club member yet”', async ({ page, demo }) => {
     await shopWithRice(page, demo, 504);
     demo.fail('/users/504', 500);
     await page.goto('/loyalty-club');
@@ -92,10 +89,7 @@ test.describe('in a shop with several clubs', () => {
     await expect(main(page)).not.toContainText('Continue without a club');
   });
 
-  test('joining a club sends the stored date of birth, and shows the number of the new card', async ({
-    page,
-    demo,
-  }) => {
+  test('a shopper who joins a club sees the number of their new club card', async ({ page, demo }) => {
     await page.setViewportSize({ width: 360, height: 640 });
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club');
@@ -121,7 +115,7 @@ test.describe('in a shop with several clubs', () => {
     await expect(main(page).getByRole('listitem').filter({ hasText: '70120000501' })).toBeInViewport({ ratio: 1 });
   });
 
-  test('a new club member sees their card even if the response to joining is lost', async ({ page, demo }) => {
+  test('a shopper who joins a club sees their new club card even if the response gets lost', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/loyalty-club?club=12');
     await page.route(/users\/501\/loyalty\?/, async route => {
@@ -135,7 +129,7 @@ test.describe('in a shop with several clubs', () => {
   });
 });
 
-test.describe('in a shop where every shopper has to register with a club provider', () => {
+test.describe('in a shop where shoppers have to join a club on another website', () => {
   test.use({
     settings: {
       isExternalLoyaltyClubRegistrationEnabled: true,
@@ -143,10 +137,7 @@ test.describe('in a shop where every shopper has to register with a club provide
     },
   });
 
-  test('the provider’s page opens before the checkout, and closes only when the shopper has joined', async ({
-    page,
-    demo,
-  }) => {
+  test('“Checkout” opens the club’s page, which closes only when the shopper has joined', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     await clickLink(page, '/cart');
@@ -170,7 +161,7 @@ test.describe('in a shop where every shopper has to register with a club provide
   });
 });
 
-test('a guest who taps “Join” and then logs in as a club member sees their club card', async ({ page }) => {
+test('a guest who taps “Join” and logs in as a club member sees the club’s screen', async ({ page }) => {
   // Delays the code of the club's screen.
   const release = await holdRequests(page, /extended-loyalty-club-.*js$/);
   await page.goto('/');
@@ -186,10 +177,10 @@ test('a guest who taps “Join” and then logs in as a club member sees their c
   await expect(main(page).getByText('Maya Cohen')).toBeVisible();
 });
 
-test.describe('with a club that has its own card', () => {
+test.describe('in a shop with its own club card', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('a shopper who leaves the screen while joining the club still becomes a member', async ({ page, demo }) => {
+  test('a shopper who opens another screen right after “Join club” still becomes a member', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     await type(page.getByLabel('ID', { exact: true }), '012345674');
@@ -202,10 +193,7 @@ test.describe('with a club that has its own card', () => {
     expect(dana(demo).loyaltyClubs).toHaveLength(1);
   });
 
-  test('after a reload, typed fields keep their text, and the others show the current account data', async ({
-    page,
-    demo,
-  }) => {
+  test('the form for joining the club keeps its typed texts after a reload', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     const [first, last] = ['First name', 'Last name'].map(name => page.getByLabel(name));
@@ -257,12 +245,12 @@ test.describe('with a club that has its own card', () => {
     });
 });
 
-test.describe('with a club that every shopper has to join', () => {
+test.describe('in a shop where every shopper has to join a club', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   const driver = { ...club, clientConfig: { ...club.clientConfig, isRegisterToClubObligation: true } };
   test.use({ retailer: { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver], premiumFeaturesEnabled: [] } });
 
-  test('a member without a card number has to enter it before the checkout', async ({ page, demo }) => {
+  test('a club member whose card number is missing has to enter it before the checkout', async ({ page, demo }) => {
     const membership = { id: 8899, loyaltyClubId: 1, loyaltyClubDriverId: 3, loyaltyVerificationStatus: 1 } as const;
     dana(demo).loyaltyClubs = [membership];
     await shopWithRice(page, demo);
@@ -280,7 +268,7 @@ test.describe('with a club that every shopper has to join', () => {
     await tapCheckout(page, page.getByRole('link', { name: 'Next' }));
   });
 
-  test('a shopper who has the membership in the cart can place an order', async ({ page, demo }) => {
+  test('a shopper can order products and a new club membership together', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const id = club.clientConfig!.product!.registerRetailerProductId!;
     const [{ lines }] = demo.state.carts.values();
@@ -298,11 +286,11 @@ test.describe('with a club that every shopper has to join', () => {
   });
 });
 
-test.describe('with a club that shoppers join by placing an order', () => {
+test.describe('in a shop where shoppers join the club with an order', () => {
   const { loyaltyClubDriver: club } = withClubs('withOrder');
   test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club], premiumFeaturesEnabled: [] } });
 
-  test('if the cart contains a new membership, the club’s screen doesn’t offer it again', async ({ page, demo }) => {
+  test('if the cart contains a new membership, the club’s screen doesn’t offer another one', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const id = club.clientConfig!.product!.registerRetailerProductId!;
     const [{ lines }] = demo.state.carts.values();
@@ -314,7 +302,7 @@ test.describe('with a club that shoppers join by placing an order', () => {
     await expect(main(page).locator('club-fields')).toBeVisible();
   });
 
-  test('a club card that was issued since the page loaded appears on the club’s screen', async ({ page, demo }) => {
+  test('the club’s screen shows a club card that was issued after the page had loaded', async ({ page, demo }) => {
     await logIn(page, demo);
     await page.goto('/');
     await page.locator('open-order').waitFor();
@@ -326,10 +314,10 @@ test.describe('with a club that shoppers join by placing an order', () => {
   });
 });
 
-test.describe('with a club that is joined on a partner’s page', () => {
+test.describe('in a shop whose club is joined on a partner’s website', () => {
   test.use({ retailer: withClubs('withOrder', 'atProvider') });
 
-  test('the list of clubs opens without an alert if the partner hasn’t confirmed a membership yet', async ({
+  test('the list of clubs shows no alert while the partner hasn’t confirmed a new membership yet', async ({
     page,
     demo,
   }) => {
@@ -344,7 +332,7 @@ test.describe('with a club that is joined on a partner’s page', () => {
     await expect(button(page, "Join our members' club")).toBeVisible();
   });
 
-  test('a new membership is confirmed even if the shopper reloads before closing the partner’s page', async ({
+  test('a new membership is confirmed even if the shopper reloads the shop right after joining', async ({
     page,
     demo,
   }) => {

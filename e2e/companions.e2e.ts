@@ -10,10 +10,10 @@ const setPageSettings = (page: Page, settings: object) =>
     shop.qv = Object.assign(shop.qv ?? {}, value);
   }, settings);
 
-test.describe('with the accessibility bar', () => {
+test.describe('in a shop with an accessibility bar', () => {
   test.use({ retailer: { isAccessibilityOn: true } });
 
-  test('the bar is on the left, in Hebrew on the right, and can be closed', async ({ page }) => {
+  test('the bar moves from the left to the right if the shopper changes the language to Hebrew', async ({ page }) => {
     await page.goto('/');
     const strip = page.locator('#NagishLiBarStrip');
     await expect(strip).toHaveAccessibleName('Accessibility component');
@@ -41,10 +41,7 @@ test.describe('with the accessibility bar', () => {
   });
 });
 
-test('a browser registers for push messages, and a message about a special opens the special', async ({
-  page,
-  inApp,
-}) => {
+test('in the browser, a push message about a special opens the screen of that special', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone app gets its push messages from the phone');
   const push = { scripts: ['/push.js'], apiKey: 'key', senderId: '123', serviceWorker: '/push-worker.js' };
   await setPageSettings(page, { push });
@@ -62,7 +59,7 @@ test.describe('in the phone app', () => {
   const settings = { appleAppId: '77', androidBundleId: 'x.shop.app' };
   test.use({ mobileData: { appId: 'x.Shop.App', appsFlyerId: 'key' }, retailer: { debuggingProviders }, settings });
 
-  test('install attribution, app rating and screen recording are started with their ids', async ({ page }) => {
+  test('the services for install tracking, app rating and screen recording start with the shop', async ({ page }) => {
     await setPageSettings(page, { screenRecorder: '/recorder/' });
     await page.route('**/recorder/123.js?sv=6', route =>
       route.fulfill({ contentType: 'text/javascript', body: 'calls.push("recorder")' }),
@@ -76,10 +73,10 @@ test.describe('in the phone app', () => {
   });
 });
 
-test.describe('if the retailer had another shop before', () => {
+test.describe('if the retailer had another online shop before', () => {
   test.use({ mobileData: { retailer: createRetailer({ isUserMigrationEnabled: 'true' }) } });
 
-  test('a dialog invites guests to log in with their account from that shop', async ({ page }) => {
+  test('a dialog invites guests to log in with their account from the old shop', async ({ page }) => {
     await page.goto('/');
     await expect(page.getByRole('dialog')).toContainText('log in with your former account');
   });
@@ -90,10 +87,7 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
-  test('a link with the hub’s id opens the shop inside the hub, but doesn’t pass on the login', async ({
-    page,
-    demo,
-  }) => {
+  test('a link that opens the shop inside the hub doesn’t pass on the login', async ({ page, demo }) => {
     demo.state.sessions.set('secret', 501);
     await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
     await page.goto('/specials?hubId=7&userId=501&token=secret');
@@ -108,7 +102,7 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
     await expect(band.locator('.band')).toHaveCSS('background-color', 'rgb(26, 61, 124)');
   });
 
-  test('the hub is notified when another screen opens in the shop', async ({ page, demo }) => {
+  test('the shop notifies the hub when the shopper opens another screen', async ({ page, demo }) => {
     await page.route(`${demo.url}/hub`, route =>
       route.fulfill({
         contentType: 'text/html',

@@ -3,7 +3,7 @@ import { FULL, cartContents, expect, test } from './shop.ts';
 const BLOCKED = `for (const name of ['localStorage', 'sessionStorage'])
   Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('no', 'SecurityError'); } });`;
 
-test.describe('with faulty storage', () => {
+test.describe('if the browser’s storage is faulty', () => {
   test.use({ area: null });
 
   for (const [name, script] of Object.entries({
@@ -12,7 +12,7 @@ test.describe('with faulty storage', () => {
     'with an unreadable stored login': `localStorage.setItem('userLoginData', '{"uid"');`,
     'with a stored login without a token': `localStorage.setItem('userLoginData', '{"uid":501}');`,
   })) {
-    test(`the shop opens on a device ${name}`, async ({ page }) => {
+    test(`the shop still opens (${name})`, async ({ page }) => {
       await page.addInitScript(script);
       await page.goto('/categories/100/products');
       await expect(page.locator('qv-product-tile').first()).toBeVisible();

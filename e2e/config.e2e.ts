@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { cartContents, expect, clickLink, logIn, test } from './shop.ts';
 
-test('if the configuration can’t be loaded, the page says why, and keeps trying to load it', async ({ page, demo }) => {
+test('if the shop’s configuration can’t be loaded, the page keeps trying to load it', async ({ page, demo }) => {
   await page.clock.install();
   demo.fail('/configuration', 0);
   await page.goto('/');
@@ -18,7 +18,7 @@ test('if the configuration can’t be loaded, the page says why, and keeps tryin
   await expect(page.getByRole('img', { name: 'Green Basket' })).toBeVisible();
 });
 
-test('if the app’s code can’t be loaded, the page says so, and “Retry” loads it', async ({ page }) => {
+test('if the app’s JavaScript can’t be loaded, “Retry” loads it', async ({ page }) => {
   await page.route('**/main-*.js', route => route.abort(), { times: 1 });
   await page.goto('/');
   await expect(page.getByRole('alert')).toContainText('No Internet connection');
@@ -27,10 +27,10 @@ test('if the app’s code can’t be loaded, the page says so, and “Retry” l
   await expect(page.getByText('No Internet connection')).toHaveCount(0);
 });
 
-test.describe('if the back end answers a request with status 401', () => {
+test.describe('if the back end refuses a request with status 401', () => {
   const device = (page: Page) => page.evaluate(() => ({ ...localStorage }));
 
-  test('a guest keeps the cart, and the page doesn’t reload', async ({ page, demo }) => {
+  test('a guest still has their cart', async ({ page, demo }) => {
     demo.state.carts.set(7, { id: 7, owner: undefined as never, lines: new Map() });
     demo.fail('/limitations', 401);
     let starts = 0;
@@ -45,7 +45,7 @@ test.describe('if the back end answers a request with status 401', () => {
   });
 
   for (const address of ['/', '/specials?token=old&userId=1']) {
-    test(`an expired login reloads the page once, and keeps the language and the area (${address})`, async ({
+    test(`a logged-in shopper is logged out, but keeps the language and area (at ${address})`, async ({
       page,
       demo,
     }) => {
@@ -69,11 +69,11 @@ test.describe('if the back end answers a request with status 401', () => {
   }
 });
 
-test.describe('a link with an expired login', () => {
+test.describe('after a link that contains an expired login', () => {
   const product = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
   for (const address of ['/?token=old&userId=501', '/specials?token=old&userId=501']) {
-    test(`keeps the guest’s cart (${address})`, async ({ page, demo }) => {
+    test(`a guest still has their cart (at ${address})`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
       const saved = page.waitForResponse(/\/carts/);
       await product(page).click();
@@ -90,7 +90,7 @@ test.describe('a link with an expired login', () => {
     });
   }
 
-  test('doesn’t log out another shopper who is logged in on the device', async ({ page, demo }) => {
+  test('another shopper who is logged in on the device stays logged in', async ({ page, demo }) => {
     await logIn(page, demo, 502);
     await page.goto('/');
     await page.waitForLoadState('networkidle');
@@ -104,10 +104,7 @@ test.describe('a link with an expired login', () => {
   });
 });
 
-test('after a release, an open page loads the new version when the shopper opens another screen', async ({
-  page,
-  inApp,
-}) => {
+test('after a new release of the app, opening another screen loads the new version', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone app contains all of its files');
   // Once the home screen is loaded, a worker preloads the files of the other screens.
   const isIdle = page.waitForEvent('worker');

@@ -10,10 +10,7 @@ import {
   type,
 } from './shop.ts';
 
-test('a clipped coupon says how many products are missing, and applies once they are in the cart', async ({
-  page,
-  demo,
-}) => {
+test('a coupon shows how many more products the shopper has to add before it applies', async ({ page, demo }) => {
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
   const tiles = page.locator('.card:has(single-coupon-content)');
@@ -53,7 +50,7 @@ test('a clipped coupon says how many products are missing, and applies once they
   await expect.poll(() => cartContents(demo)).toContain('Pasta night 1 units');
 });
 
-test('coupons can be searched, and added by their code', async ({ page, demo }) => {
+test('a shopper can search for coupons, and add a coupon by typing its code', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/coupons');
   const tiles = page.locator('.card:has(single-coupon-content)');
@@ -93,7 +90,7 @@ test('coupons can be searched, and added by their code', async ({ page, demo }) 
 });
 
 for (const path of ['/cart', '/coupons']) {
-  test(`a coupon code that is typed while another one is being checked stays in its field (${path})`, async ({
+  test(`while a coupon code is being checked, the shopper can type the next one (at ${path})`, async ({
     page,
     demo,
   }) => {
@@ -110,7 +107,7 @@ for (const path of ['/cart', '/coupons']) {
   });
 }
 
-test('“Checkout” first adds a coupon code that is still in its field', async ({ page, demo }) => {
+test('“Checkout” adds a typed coupon code before it opens the checkout', async ({ page, demo }) => {
   const { carts, products } = demo.state;
   await shopWithRice(page, demo);
   const retailerProductId = products.find(({ names }) => names[2].short.startsWith('Espresso'))!.id;
@@ -131,10 +128,7 @@ test('“Checkout” first adds a coupon code that is still in its field', async
   expect(cartContents(demo)).toContain('Coffee break 1 units');
 });
 
-test('“Update order” first adds a typed coupon code, and asks the shopper to check the new total', async ({
-  page,
-  demo,
-}) => {
+test('“Update order” adds a typed coupon code, and asks the shopper to check the new total', async ({ page, demo }) => {
   const { carts, orders, products } = demo.state;
   const order = orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   await shopWithRice(page, demo);
@@ -173,10 +167,10 @@ test('if a coupon code can’t be checked, a second tap on “Checkout” contin
   await expect(page).toHaveURL(/\/cart\/checkout/);
 });
 
-test.describe('in the older design of promotions', () => {
+test.describe('in a shop with the older design of specials', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: false, showCouponsSpecials: true } });
 
-  test('if a coupon replaces the special of a product, the cart shows the coupon’s name', async ({ page }) => {
+  test('if a coupon replaces a product’s special price, the cart shows the coupon’s name', async ({ page }) => {
     await page.goto('/search/coffee');
     for (const name of ['Espresso beans', 'Coffee capsules']) {
       await page.locator('qv-product-tile', { hasText: name }).getByRole('button', { name: /^Add/ }).click();
@@ -190,7 +184,7 @@ test.describe('in the older design of promotions', () => {
   });
 });
 
-test('if a coupon can no longer be clipped, a dialog names the coupon and the reason', async ({ page, demo }) => {
+test('if a coupon can no longer be used, a tap on “Clip” shows the reason', async ({ page, demo }) => {
   const { coupons, products } = demo.state;
   await shopWithRice(page, demo, 504);
   await page.goto('/coupons');
@@ -201,7 +195,7 @@ test('if a coupon can no longer be clipped, a dialog names the coupon and the re
   await expect(page.getByRole('dialog').last()).toContainText('Coffee break: We don’t sell this product');
 });
 
-test('if a coupon needs more products, no dialog about it covers the order summary', async ({ page, demo }) => {
+test('the order summary opens without a dialog about a coupon that needs more products', async ({ page, demo }) => {
   const { carts, coupons } = demo.state;
   await openPaymentStep(page, demo, 504);
   const retailerProductId = coupons[0].coupon!.id;

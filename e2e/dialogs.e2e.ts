@@ -25,7 +25,7 @@ test('if a link opens the shop with a dialog, closing the dialog doesn’t leave
   await expect(dialog(page)).toContainText('12');
 });
 
-test('“back” closes a dialog, “forward” opens it again, and “Close” removes it from the URL', async ({ page }) => {
+test('the browser’s “back” closes a dialog, and “forward” opens it again', async ({ page }) => {
   await page.goto('/specials');
   await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toContainText('12');
@@ -44,7 +44,7 @@ test('“back” closes a dialog, “forward” opens it again, and “Close” 
   await expect.poll(() => query(page)).toBe('?externalCart=1001,12');
 });
 
-test('a tap outside a dialog closes it, and the same link opens it again', async ({ page }) => {
+test('a dialog that was closed with a tap outside it can be opened again', async ({ page }) => {
   // On a phone, the dialog covers the whole screen.
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/specials');
@@ -64,7 +64,7 @@ test('the second tap of a double tap doesn’t close the dialog that the first t
   await expect(page.locator('.dialog-leaving')).toHaveCount(0);
 });
 
-test('while a field of a dialog has the focus, a tap outside the dialog only closes the keyboard', async ({ page }) => {
+test('while the shopper types in a dialog, a tap outside it only closes the phone’s keyboard', async ({ page }) => {
   await page.goto('/search/tomato');
   await page.getByRole('button', { name: 'Click here' }).click();
   const field = dialog(page).getByLabel('Quantity');
@@ -75,7 +75,7 @@ test('while a field of a dialog has the focus, a tap outside the dialog only clo
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('an invalid product id in the URL opens no dialog, and “back” still works', async ({ page }) => {
+test('a link with an invalid product id opens no dialog', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/specials?product=none');
   await expect(page).toHaveURL(/\/specials$/);
@@ -84,7 +84,7 @@ test('an invalid product id in the URL opens no dialog, and “back” still wor
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('opening another screen closes the dialog', async ({ page }) => {
+test('opening another screen closes an open dialog', async ({ page }) => {
   await page.goto('/specials');
   await clickLink(page, '/specials?externalCart=1001,12');
   await expect(dialog(page)).toBeVisible();
@@ -93,14 +93,14 @@ test('opening another screen closes the dialog', async ({ page }) => {
   expect(page.url()).toMatch(/\/cart$/);
 });
 
-test('links on the screen below a dialog don’t contain the dialog’s URL parameter', async ({ page }) => {
+test('links on the screen behind a dialog don’t open that dialog again', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await page.getByRole('dialog').waitFor();
   await page.locator('qv-point-redemption a').waitFor();
   await expect(page.locator('a[href*=loginOrRegister]')).toHaveCount(0);
 });
 
-test('“back” first closes an alert above a dialog, then the dialog', async ({ page }) => {
+test('if an alert covers a dialog, the first “back” closes only the alert', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/specials');
   await clickLink(page, '/specials?externalCart=1001,12');
@@ -115,7 +115,7 @@ test('“back” first closes an alert above a dialog, then the dialog', async (
   await expect(dialog(page)).toHaveCount(0);
 });
 
-test('“back” closes an alert, and keeps the screen open', async ({ page }) => {
+test('“back” closes an alert without leaving the screen', async ({ page }) => {
   const fail = await holdFailure(page);
   await page.goto('/');
   await clickLink(page, '/specials');
@@ -131,7 +131,7 @@ test('“back” closes an alert, and keeps the screen open', async ({ page }) =
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('the phone’s “back” closes a dialog or the search’s suggestions, even on the first screen', async ({ page }) => {
+test('the phone’s “back” button closes a dialog, even on the first screen after the start', async ({ page }) => {
   // Stores the latest `CloseWatcher`, because the phone's “back” asks that one to close.
   await page.addInitScript(() => {
     const Watcher = (window as unknown as { CloseWatcher: new () => EventTarget }).CloseWatcher;
@@ -158,7 +158,7 @@ test('the phone’s “back” closes a dialog or the search’s suggestions, ev
   await expect(suggestions).toBeHidden();
 });
 
-test('Tab stays inside an open dialog, and closing the dialog restores the focus', async ({ page }) => {
+test('the Tab key moves the focus only inside an open dialog', async ({ page }) => {
   await page.goto('/specials');
   await page.getByRole('heading', { level: 1 }).click();
   await clickLink(page, '/specials?externalCart=999,1');

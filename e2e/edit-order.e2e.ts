@@ -46,7 +46,7 @@ test('an alert appears if the script that saves a new delivery time fails to loa
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
-test('editing a placed order updates it, and then restores the shopper’s previous cart', async ({ page, demo }) => {
+test('after changing a placed order, the shopper gets their previous cart back', async ({ page, demo }) => {
   const order = openOrder(demo);
   const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;
   const tomatoes = unitsOf('Tomatoes');
@@ -79,7 +79,7 @@ test('editing a placed order updates it, and then restores the shopper’s previ
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeHidden();
 });
 
-test('if the shop stops the edit of an order, the shopper’s previous cart is restored', async ({ page, demo }) => {
+test('a shopper whose order is locked while they edit it gets their previous cart back', async ({ page, demo }) => {
   const order = openOrder(demo);
   await (await openEditDialog(page, demo, { withRice: true })).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -94,7 +94,7 @@ test('if the shop stops the edit of an order, the shopper’s previous cart is r
   expect(cartContents(demo)).toEqual([RICE]);
 });
 
-test('cancelling an order during its edit restores the shopper’s previous cart', async ({ page, demo }) => {
+test('a shopper who cancels an order while editing it gets their previous cart back', async ({ page, demo }) => {
   const order = openOrder(demo);
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);
@@ -112,7 +112,10 @@ test('cancelling an order during its edit restores the shopper’s previous cart
   await expect(page.locator('cart-line')).toHaveText([/Basmati rice/]);
 });
 
-test('if another device has changed the total, “Update order” shows it before updating', async ({ page, demo }) => {
+test('if another device has changed the cart, “Update order” asks the shopper to check the new total', async ({
+  page,
+  demo,
+}) => {
   const order = openOrder(demo);
   const before = order.totalAmount;
   await shopWithRice(page, demo);
@@ -145,7 +148,10 @@ test('if another device has changed the total, “Update order” shows it befor
   expect(order.totalAmount).toBeCloseTo(before! + 27.8);
 });
 
-test('“Update order items” closes its dialog even if the cart is already open', async ({ page, demo }) => {
+test('on the cart screen, “Update order items” closes the dialog and shows the order’s products', async ({
+  page,
+  demo,
+}) => {
   const { id } = openOrder(demo);
   await shopWithRice(page, demo);
   // The browser's "forward" leads to this URL if the shopper has closed the list of slots.
@@ -157,7 +163,7 @@ test('“Update order items” closes its dialog even if the cart is already ope
   expect(editedIds(demo)).toEqual([id]);
 });
 
-test('starting to edit a second order warns that the cart will be cleared', async ({ page, demo }) => {
+test('a shopper who begins to edit a second order is warned that the cart will be cleared', async ({ page, demo }) => {
   const order = openOrder(demo);
   const other = { ...structuredClone(order), id: order.id + 1 };
   const isLost = dialog(page).getByText('will be cleared');
@@ -176,7 +182,7 @@ test('starting to edit a second order warns that the cart will be cleared', asyn
   }
 });
 
-test('editing an order with wine asks for the shopper’s age, and keeps the wine', async ({ page, demo }) => {
+test('a shopper who edits an order with wine is asked for their age', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   const milk = openOrder(demo).lines!.find(({ name }) => name === 'Fresh milk 3%')!;
   Object.assign(milk, { product: wine, productId: wine.productId, name: 'Chardonnay' });
@@ -187,7 +193,10 @@ test('editing an order with wine asks for the shopper’s age, and keeps the win
   await expect(page.locator('cart-line', { hasText: 'Chardonnay' })).toBeVisible();
 });
 
-test('a shopper who doesn’t choose a new slot can still edit the order’s products', async ({ page, demo }) => {
+test('a shopper who closes the list of new delivery times can still edit the order’s products', async ({
+  page,
+  demo,
+}) => {
   const { order } = await openSlotsOfOrder(page, demo);
   const readCart = await holdRequests(page, /\/carts\b/);
   await page.reload();
@@ -202,7 +211,7 @@ test('a shopper who doesn’t choose a new slot can still edit the order’s pro
   expect(editedIds(demo)).toEqual([order.id]);
 });
 
-test('if the back end fails when an edit begins, an alert appears, and the next try works', async ({ page, demo }) => {
+test('if an order can’t be opened for editing, the shopper can try again', async ({ page, demo }) => {
   const launch = await openEditDialog(page, demo);
   demo.fail('/carts', 503);
   await launch.click();
@@ -225,10 +234,10 @@ test('if the response to “Update order items” is lost, the order can still b
   await expect(page.getByRole('button', { name: 'Update Order' })).toBeVisible();
 });
 
-test.describe('in a shop that asks for the CVV before it updates an order', () => {
+test.describe('in a shop that asks for the payment card’s CVV before it updates an order', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
-  test('the CVV dialog shows the total with the delivery fee of the new slot', async ({ page, demo }) => {
+  test('the CVV dialog shows the total with the fee for the new delivery time', async ({ page, demo }) => {
     const paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     Object.assign(openOrder(demo), { paymentData });
     const card = { id: 31, lastFourDigits: '4242', isActive: true };
@@ -255,7 +264,7 @@ test.describe('in a shop that asks for the CVV before it updates an order', () =
 test.describe('in a shop where orders can be changed until they are packed', () => {
   test.use({ settings: { changeTimeSlot, updateOrderType: '1' } });
 
-  test('the confirmation says until when the order can be changed, unless it is too late', async ({ page, demo }) => {
+  test('the order confirmation says until when the order can be changed', async ({ page, demo }) => {
     await logIn(page, demo);
     const order = openOrder(demo);
     const until = page.getByText('You can change your order and its delivery time until');

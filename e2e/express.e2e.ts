@@ -3,7 +3,7 @@ import { expect, holdRequests, collectQueries, shopWithRice, test } from './shop
 const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
 test.use({ settings: { mobileExpressDelivery } });
 
-test('switching to express delivery filters the products, and switching back removes the filter', async ({ page }) => {
+test('choosing express delivery filters the shop for products that can be delivered this way', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroIsAreaChosen'] ||= 'true'));
   await page.goto('/');
   await expect(page.getByText('Next delivery')).toBeVisible();
@@ -19,7 +19,10 @@ test('switching to express delivery filters the products, and switching back rem
   expect(await filters()).toEqual([]);
 });
 
-test('the delivery fee in the cart changes with the chosen delivery mode', async ({ page, demo }) => {
+test('switching between express and scheduled delivery changes the delivery fee in the cart', async ({
+  page,
+  demo,
+}) => {
   demo.state.sessions.set('token', 501);
   const lines = new Map(
     [1002, 9001].map(id => [`${id}`, { retailerProductId: id, quantity: 1, type: id === 9001 ? 2 : 1 }]),
@@ -60,10 +63,13 @@ for (const isTakenBack of [false, true]) {
   });
 }
 
-test.describe('while express delivery is offered', () => {
+test.describe('in a branch that the shopper has opened with a link', () => {
   test.use({ now: new Date(new Date().setUTCHours(8, 0)), area: null });
 
-  test('after a link to another branch, choosing express delivery doesn’t change the fee', async ({ page, demo }) => {
+  test('choosing express delivery doesn’t change the delivery fee of the shopper’s own branch', async ({
+    page,
+    demo,
+  }) => {
     await shopWithRice(page, demo);
     await page.addInitScript(() =>
       Object.assign(localStorage, { zentaroBranchId: 2, zentaroBranchAreaId: 201, zentaroIsAreaChosen: true }),
@@ -79,7 +85,7 @@ test.describe('while express delivery is offered', () => {
   });
 });
 
-test('if no express slot is left, the shop switches back to scheduled delivery', async ({ page, demo }) => {
+test('if no time for express delivery is left, the shop switches to scheduled delivery', async ({ page, demo }) => {
   const { retailer, takenSlots } = demo.state;
   for (const { id } of retailer.branches.flatMap(({ areas }) => areas)) takenSlots.add(id * 1e6);
   await page.addInitScript(() => {

@@ -1,6 +1,6 @@
 import { cartContents, expect, test } from './shop.ts';
 
-test('products from another website’s link can be added one by one or all at once', async ({ page, demo }) => {
+test('a link on another website opens a dialog with products to add to the cart', async ({ page, demo }) => {
   const code = (name: string) => demo.state.products.find(({ names }) => names[2].short === name)!.localBarcode;
   const wanted = `${code('Bananas')},4;${code('Fresh milk 3%')},-5;${code('Lemons')},x;${code('Tomatoes')},1.5;nonsense;999,1`;
   const address = `/?externalCart=${encodeURIComponent(wanted)}&externalName=${encodeURIComponent('<b>Soups</b>')}`;
@@ -25,7 +25,7 @@ test('products from another website’s link can be added one by one or all at o
   expect(cartContents(demo).sort()).toEqual(all);
 });
 
-test('after adding wine from a link, the shopper confirms their age, and the cart opens', async ({ page, demo }) => {
+test('a shopper who adds wine from another website’s link is asked for their age', async ({ page, demo }) => {
   const wine = demo.state.products.find(({ names }) => names[2].short === 'Chardonnay')!;
   await page.goto(`/?externalCart=${wine.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).click();
@@ -37,7 +37,10 @@ test('after adding wine from a link, the shopper confirms their age, and the car
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
 
-test('adding a link’s products doesn’t open the cart if the shopper closes the dialog', async ({ page, demo }) => {
+test('after adding products from a link and closing the dialog, the shopper stays on the same screen', async ({
+  page,
+  demo,
+}) => {
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);
   await page.getByRole('button', { name: /^Add .*to cart/ }).evaluate((add: HTMLElement) => {
@@ -50,7 +53,11 @@ test('adding a link’s products doesn’t open the cart if the shopper closes t
   await expect(page).toHaveURL(`${demo.url}/`);
 });
 
-test('products from a link are added only once if the cart fails to open at first', async ({ page, demo, inApp }) => {
+test('products from a link are added only once, even if the shopper has to tap “Add” twice', async ({
+  page,
+  demo,
+  inApp,
+}) => {
   test.skip(inApp, 'The phone has all files of the app');
   const apples = demo.state.products.find(({ names }) => names[2].short === 'Pink Lady apples')!;
   await page.goto(`/?externalCart=${apples.localBarcode},2`);

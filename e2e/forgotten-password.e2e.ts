@@ -3,7 +3,7 @@ import { expect, clickLink, test, type } from './shop.ts';
 
 const loginDialog = (page: Page) => page.getByRole('dialog', { name: 'Log in or sign up' });
 
-test('a shopper can set a new password with the link from the e-mail, and is logged in', async ({ page, demo }) => {
+test('a shopper can replace a forgotten password with a link from an email', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await loginDialog(page).getByLabel('Email').fill('dana@greenbasket.example');
   await loginDialog(page).getByRole('button', { name: 'Forgot Your Password?' }).click();
@@ -29,7 +29,7 @@ test('a shopper can set a new password with the link from the e-mail, and is log
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test('after an invalid reset link, the shopper can request a code and set a new password', async ({ page, demo }) => {
+test('if the link for a new password is invalid, the shopper can request a code by email', async ({ page, demo }) => {
   const submitNewPassword = async () => {
     await page.getByLabel('Password', { exact: true }).fill('apples77');
     await page.getByLabel('Confirm Password').fill('apples77');
@@ -70,7 +70,10 @@ for (const [screen, start] of [
   ['the specials', '/specials'],
   ['the home screen', '/'],
 ] as const)
-  test(`after a password reset, "back" doesn’t reopen the login (begun at ${screen})`, async ({ page, demo }) => {
+  test(`after a password reset that began on ${screen}, “back” doesn’t open the login dialog again`, async ({
+    page,
+    demo,
+  }) => {
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials/);
     await clickLink(page, start);

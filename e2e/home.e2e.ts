@@ -20,7 +20,7 @@ async function serveComponents(page: Page, components: object[]): Promise<string
   return asked;
 }
 
-test('scrolling the home screen loads more carousels, and “Back to top” scrolls up again', async ({ page }) => {
+test('scrolling down the home screen loads more product carousels', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('home-block')).toHaveCount(4);
   const strip = block(page, 'Fresh from the field');
@@ -40,7 +40,7 @@ test('scrolling the home screen loads more carousels, and “Back to top” scro
   await expect(page.locator('#main')).toHaveJSProperty('scrollTop', 0);
 });
 
-test('a carousel still shows its first product after the page is scrolled down and up', async ({ page }) => {
+test('a carousel still shows its first product after the shopper scrolls down and up again', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Fresh from the field').locator('.strip');
   const tiles = strip.locator('qv-product-tile');
@@ -55,7 +55,7 @@ test('a carousel still shows its first product after the page is scrolled down a
   await expect(strip).toHaveJSProperty('scrollLeft', 0);
 });
 
-test('"back" to the home screen restores its scroll position', async ({ page }) => {
+test('returning to the home screen with “back” restores its scroll position', async ({ page }) => {
   await page.goto('/');
   const main = page.locator('#main');
   // These two appear late, and push the content below them down.
@@ -76,7 +76,7 @@ test('"back" to the home screen restores its scroll position', async ({ page }) 
   await expect(main).toHaveJSProperty('scrollTop', top);
 });
 
-test('a reload of the home screen restores its scroll position', async ({ page }) => {
+test('a reload keeps the scroll position of the home screen', async ({ page }) => {
   await page.goto('/');
   const main = page.locator('#main');
   await expect(async () => {
@@ -102,7 +102,7 @@ test('scrolling a carousel to its end loads more products, without duplicates', 
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test('in a carousel, the arrow keys move from tile to tile, and Tab leads to the next carousel', async ({ page }) => {
+test('the arrow keys move the focus between the tiles of a carousel', async ({ page }) => {
   // Waits until everything is loaded, because late content above the carousel would push it out of view.
   await page.goto('/', { waitUntil: 'networkidle' });
   const [strip, after] = [block(page, 'This week’s specials'), block(page, 'Fresh from the field')];
@@ -121,7 +121,7 @@ test('in a carousel, the arrow keys move from tile to tile, and Tab leads to the
   await expect(tile.nth(3)).toBeFocused();
 });
 
-test('carousels without products are hidden, and the next ones load without scrolling', async ({ page }) => {
+test('if the first carousels contain no products, the next ones load without scrolling', async ({ page }) => {
   const nothing = (id: number) => ({ id, typeId: 2, names: { 2: { title: `None ${id}` } }, productIds: [] });
   const asked = await serveComponents(page, [1, 2, 3, 4].map(nothing).concat({ ...homeComponents[1], id: 9 } as never));
   await page.goto('/');
@@ -130,7 +130,7 @@ test('carousels without products are hidden, and the next ones load without scro
   expect(asked).toEqual(['0', '4']);
 });
 
-test('pictures on the home screen that lead nowhere aren’t links', async ({ page }) => {
+test('a picture on the home screen isn’t a link if it has no target', async ({ page }) => {
   const picture = (name: string) => ({ names: { 2: { name, imageResourceUrl: '/pictures/scenes/fresh.jpg' } } });
   await serveComponents(page, [
     { id: 1, typeId: 7, items: [picture('Shortcut')], isPlaceOnTop: null },
@@ -156,7 +156,7 @@ test('if the content of the home screen fails to load, “Retry” loads it', as
   }).toPass({ timeout: 30_000 });
 });
 
-test('filtering the entire store changes the products on the home screen', async ({ page }) => {
+test('a filter for the whole shop also applies to the products on the home screen', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Breakfast');
   await page.locator('home-block').nth(3).scrollIntoViewIfNeeded();
@@ -173,7 +173,7 @@ test('filtering the entire store changes the products on the home screen', async
   await expect.poll(() => strip.locator('qv-product-tile .name').allTextContents()).not.toEqual(before);
 });
 
-test('the home screen shows the open order first, and the retailer’s message after “Next”', async ({ page, demo }) => {
+test('a tap on “Next” replaces the undelivered order with the retailer’s message', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/');
   const bubble = page.locator('home-page-bubble');
@@ -184,7 +184,7 @@ test('the home screen shows the open order first, and the retailer’s message a
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
 });
 
-test('the sections of the home screen keep their sequence when an open order is shown', async ({ page, demo }) => {
+test('an undelivered order appears above the other sections of the home screen', async ({ page, demo }) => {
   const places = ['home-page-bubble', '#main nav', 'next-delivery', '.banners', 'qv-point-redemption', 'home-block'];
   await page.setViewportSize({ width: 320, height: 568 });
   await logIn(page, demo);
@@ -194,7 +194,10 @@ test('the sections of the home screen keep their sequence when an open order is 
   expect(tops).toEqual(tops.toSorted((a, b) => a - b));
 });
 
-test('without an open order, returning to the tab shows no placeholder for an order', async ({ page, demo }) => {
+test('a shopper without an undelivered order sees no placeholder for one on the home screen', async ({
+  page,
+  demo,
+}) => {
   for (const order of demo.state.orders) order.statusId = 4;
   await logIn(page, demo);
   await page.goto('/');
@@ -226,7 +229,10 @@ for (const width of [390, 1280])
     expect(isOnTop).toEqual([true, true]);
   });
 
-test('the open order and the retailer’s message alternate, but pause under the mouse', async ({ page, demo }) => {
+test('the retailer’s message doesn’t replace the undelivered order while the mouse is over the order', async ({
+  page,
+  demo,
+}) => {
   await page.clock.install();
   await logIn(page, demo);
   await page.goto('/');
@@ -241,7 +247,7 @@ test('the open order and the retailer’s message alternate, but pause under the
   await expect(edit).toBeHidden();
 });
 
-test('the open order appears even if the first request for it gets no response', async ({ page, demo }) => {
+test('the home screen shows an undelivered order even if the first request for it fails', async ({ page, demo }) => {
   await logIn(page, demo);
   demo.fail('/lastOrder', 0);
   const lost = page.waitForEvent('requestfailed', request => request.url().includes('/lastOrder'));
@@ -251,7 +257,10 @@ test('the open order appears even if the first request for it gets no response',
   await expect(page.locator('home-page-bubble').getByText('Thank you for your order!')).toBeVisible();
 });
 
-test('an order cancelled elsewhere disappears when the shopper returns to the tab', async ({ page, demo }) => {
+test('an order cancelled on another device disappears when the shopper returns to the browser tab', async ({
+  page,
+  demo,
+}) => {
   await logIn(page, demo);
   await page.goto('/');
   const order = page.getByText('Thank you for your order!');
@@ -266,11 +275,11 @@ test('an order cancelled elsewhere disappears when the shopper returns to the ta
   await expect(order).toBeVisible();
 });
 
-test.describe('a retailer’s message with HTML', () => {
+test.describe('in a retailer’s message with bold text', () => {
   const text = '<p>Picked <b>this morning</b>,<br>at your door</p>\n<p onclick="alert()">tonight &amp; tomorrow.</p>';
   test.use({ retailer: { homePageMessages: [{ languageId: 2, title: 'Strawberries', text }] } });
 
-  test('appears as plain text first, and doesn’t move when its formatting is added', async ({ page }) => {
+  test('the text doesn’t move on the screen when its formatting appears', async ({ page }) => {
     let come!: () => void;
     const mayCome = new Promise<void>(resolve => (come = resolve));
     await page.route(/message-text-/, route => mayCome.then(() => route.continue()));
@@ -286,7 +295,7 @@ test.describe('a retailer’s message with HTML', () => {
   });
 });
 
-test('a closed message doesn’t appear again when the shopper returns to the home screen', async ({ page }) => {
+test('a retailer’s message that the shopper has closed doesn’t reappear on the home screen', async ({ page }) => {
   await page.goto('/');
   const message = page.getByText('Strawberries are here');
   await page.locator('home-page-bubble').getByRole('button', { name: 'Close' }).click();
@@ -319,7 +328,7 @@ test.describe('on a home screen with a video', () => {
     });
   }
 
-  test('the video isn’t loaded if the shopper leaves while its player script is loading', async ({ page }) => {
+  test('the video isn’t loaded if the shopper opens another screen before the player is ready', async ({ page }) => {
     await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
     const fetched = collectQueries(page, /\/video\/.*mp4$/);
     await page.setViewportSize({ width: 390, height: 200 });
@@ -339,7 +348,7 @@ test.describe('on a home screen with a video', () => {
     expect(fetched).toEqual([]);
   });
 
-  test('a still picture replaces a video that can’t be loaded', async ({ page }) => {
+  test('if the video can’t be loaded, a picture appears instead', async ({ page }) => {
     await page.route(/m3u8/, route => route.abort());
     await page.goto('/');
     await expect(page.locator('home-video img')).toBeVisible();
@@ -347,7 +356,7 @@ test.describe('on a home screen with a video', () => {
   });
 });
 
-test.describe('in a shop that finds the area by the address', () => {
+test.describe('in a shop that finds the delivery area by the address', () => {
   test.use({ area: null, retailer: { deliveryAreaMethod: 4 } });
 
   test('a new visitor who enters their address is told that the shop delivers there', async ({ page }) => {
