@@ -36,16 +36,15 @@ export class AgeCheck {
     return this.questions;
   }
 
-  /**
-   * Begins to check lines that are added. If no confirmed age is stored on the device, assumes that the shopper has
-   * confirmed it for the products already in the cart, perhaps on another device. If the last age dialog wasn't
-   * answered, for example because the page was closed, asks again.
-   */
+  /** Begins to ask for the shopper's age when age-restricted products are added to the cart. */
   startChecking(): void {
     const lines = Object.values(this.cart.lines);
     const oldest = Math.max(0, ...lines.map(({ product }) => product.branch?.ageRestriction ?? 0));
     const confirmed = onDevice.getItem(CONFIRMED_AGE_KEY);
+    // The last age dialog wasn't answered, for example because the page was closed.
     if (confirmed === ASKING) this.askForAge(lines);
+    // This device doesn't know the shopper's age yet. Assumes that they have confirmed it, perhaps on another device,
+    // for the products that are already in the cart.
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
       // Lines that aren't new mostly come from another device. The shopper has to confirm their age for them only
@@ -96,7 +95,7 @@ export class AgeCheck {
     if (answer === undefined && !isNew) return;
     this.cart.removeLine(line, true);
     if (Number(confirmed)) return onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
-    // As long as the cart has another product that needs a confirmed age, `ASKING` stays. Otherwise, the next start
+    // Deletes `ASKING`, unless the cart has another age-restricted product. If no value was stored, `startChecking`
     // would assume that the shopper has confirmed their age for that product.
     if (!this.cart.getLines().some(isAboveConfirmedAge)) onDevice.removeItem(CONFIRMED_AGE_KEY);
   }

@@ -70,14 +70,18 @@ export class AreaLimit {
     this.forgetAddedAgain(newest);
   }
 
-  /** Deletes stored lines that the shopper has added again on this device, because the new quantity counts. */
+  /**
+   * Deletes those lines from `storedCut` that the shopper has added again, so that a later area doesn't restore their
+   * old quantities.
+   */
   private forgetAddedAgain(lines: CartLine[]): void {
     for (const { id, quantity } of lines) if (quantity && this.storedCut.lines[id]) this.forgetRemoved(id);
   }
 
   /**
    * Call this when the shopper has chosen another area. Restores lines that an earlier area didn't accept, if there is
-   * room for them. If the cart has too many lines, marks the excess ones as removed, beginning with those in `extra`.
+   * room for them. If the cart has more product lines than the new area accepts, marks the excess ones as removed.
+   * Takes those in `extra` first.
    */
   async applyToNewArea(extra?: CartLine[]): Promise<void> {
     const limit = await this.getLimit();
@@ -155,7 +159,10 @@ export class AreaLimit {
     return this.held.latest?.userId;
   }
 
-  /** The lines that are stored on the device to be restored. Empty if they belong to another shopper. */
+  /**
+   * The lines that an earlier area didn't accept, as they are stored on the device. Empty if they belong to another
+   * shopper.
+   */
   private get storedCut(): Cut {
     const cut = tryParseJson<Cut>(onDevice.getItem(KEY), { lines: {} });
     return [null, undefined, this.userId].includes(cut.userId) ? cut : { lines: {} };

@@ -79,8 +79,8 @@ export class CartLines {
   }
 
   /**
-   * Returns the product's line. The cart can have two lines of a product, for cases and for single units. Returns the
-   * one that the shopper has chosen on the product's tile.
+   * Returns the product's line in the cart: the one for cases if `isCaseMode` is set, otherwise the one for single
+   * units.
    */
   getProductLine(product: Product): CartLine | undefined {
     return product.isCaseMode ? product.caseLine : product.singleLine;
@@ -245,7 +245,8 @@ export class CartLines {
   }
 
   /**
-   * Returns the product lines that are too many for the limit: first the `extra` ones, then the last ones of the cart.
+   * Returns the lines to remove if the cart has more product lines than `limit`. Takes those in `extra` first, and then
+   * those at the end of the cart.
    */
   linesOverLimit(limit: number, extra: CartLine[] = []): CartLine[] {
     const active = this.all.filter(isActiveProductLine);

@@ -162,8 +162,9 @@ export class Cart {
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
   /**
-   * Whether the lines on this device replace the server's when the cart is read next, instead of being merged with
-   * them. If another device edits an order in the server's cart, this device then doesn't join the edit.
+   * Whether the lines on this device are to replace those in the server's cart once it has been read. If another device
+   * edits an order in that cart, this device must not join the edit, because it would delete the order's products
+   * there.
    */
   get isKeptSeparate(): boolean {
     return this.sync.changes.isKeptSeparate;
@@ -333,9 +334,8 @@ export class Cart {
   }
 
   /**
-   * Call this when the shopper has chosen another area. Restores product lines that an earlier area didn't accept. If
-   * the cart has too many for the new area, marks the excess ones as removed, beginning with `extraLines`. Saves the
-   * cart.
+   * Call this when the shopper has chosen another area. Adapts the cart to the number of product lines that this area
+   * accepts, and saves it. If lines have to be removed, takes those in `extraLines` first.
    */
   readonly validateDeliveryItemsLimit = (extraLines?: CartLine[]) => {
     // The cart may have no delivery fee, for example because the shopper has left the checkout after choosing pickup.
@@ -422,8 +422,8 @@ export class Cart {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
       const comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
-      // If another device has ordered the cart meanwhile, a new line may have replaced this one, with the quantity that
-      // wasn't ordered. The comment then belongs to the new line.
+      // While the dialog was open, another device may have ordered the cart. If the order lacks some pieces that were
+      // added here, these are in a new line now, and the comment belongs there.
       const { [keyByLine(line)]: here = line } = this.lines;
       this.commentsChanged(Object.assign(here, { comments }));
     } catch {

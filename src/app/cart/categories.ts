@@ -1,7 +1,7 @@
 import { CART_LINE_TYPES } from './enums';
 import type { PerLanguage, Product } from '../product/product';
 
-/** A line of the cart, of a shopping list or of the smart list. */
+/** A line of the cart, of a shopping list, or of the list of products that the shopper usually buys. */
 export interface Grouped {
   id?: number | string;
   product?: Product;
@@ -20,8 +20,8 @@ const { COUPON, DELIVERY } = CART_LINE_TYPES;
 
 function mainCategory({ product, type, isPseudo }: Grouped): { id: number | string; names?: PerLanguage<string> } {
   if (type === COUPON) return { id: 'coupon' };
-  // A free text has no product family, but may have a category of its own. A club membership may have neither, but has
-  // to be listed, because it is charged.
+  // If the shopper has typed a text instead of choosing a product (`isPseudo`), the line has no product family, but may
+  // have a category of its own. A club membership may have neither, but has to be listed, because it is charged.
   const own = isPseudo ? product?.categories?.[0] : undefined;
   return product?.family?.categories?.[0] ?? own ?? { id: 'unknown' };
 }

@@ -34,8 +34,9 @@ export class Credit {
   async alertIfExceeded(withFees?: boolean, stateName?: string): Promise<boolean> {
     const { total } = this.cart;
     const compared = withFees ? orderTotal(total) : total.finalPriceForView;
-    // The dialog compares this price with the credit, and says how much to remove from the cart. The price includes the
-    // delivery fee if the cart shows it. Otherwise, the cart could still cost too much at the end of the checkout.
+    // The dialog says by how much this price exceeds the credit, so that the shopper can remove products. Includes the
+    // delivery fee if the cart shows it. Without the fee, the shopper might remove too little, and exceed the credit
+    // again at the end of the checkout.
     const cartTotal = withFees ? compared : Math.max(compared, priceWithFee(this.cart));
     await this.user.refresh();
     const { remaining: remainingCredit } = this;

@@ -19,9 +19,9 @@ export interface QuantityRecord {
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * Lines were added to the cart. `isSecondTime` is undefined if they were just added on this device. It is true if
-     * the app adds lines that the shopper has chosen before, such as those of an order being edited. For lines from the
-     * server's cart, it is true if the request was sent because lines were added here, and otherwise false.
+     * Lines were added to the cart. `isSecondTime` is undefined only if they are new, because they were just added on
+     * this device. It is true or false for lines from the server's cart, and true for lines that the app puts back,
+     * such as those of an order being edited.
      */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** Lines were added on this device, by the shopper or by the app. */

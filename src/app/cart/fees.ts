@@ -86,8 +86,8 @@ export class Fees {
   }
 
   /**
-   * Call this when a product is added or the area changes. Adds the delivery fee if the cart has none. If no product
-   * was added from a tile, does so only for retailers that show the fee in the cart.
+   * Call this when a product is added or the area changes. Adds the delivery fee if the cart has none. If the retailer
+   * doesn't show the fee in the cart, adds it only when the shopper adds a product from its tile (`isFromTile`).
    */
   addDeliveryFeeIfMissing(isFromTile = false): void {
     if (!isFromTile && !this.isFeeShownInCart) return;
@@ -127,8 +127,8 @@ export class Fees {
   }
 
   /**
-   * Returns the fees of the order being edited. They stay as they were, unless the shopper has chosen another slot or
-   * is trying one.
+   * Returns the fees of the order being edited. If the shopper has picked a new slot, even without confirming it yet,
+   * these are the fees for that slot. Otherwise, they are those with which the order was placed.
    */
   private orderFees({ lines = [] }: Order): NewLine[] | undefined {
     const slot = editNote().triedSlot ?? this.edit.slot;

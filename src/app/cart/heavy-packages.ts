@@ -54,8 +54,8 @@ export class HeavyPackages {
   }
 
   /**
-   * Returns the lines that exceed a limit of this delivery mode on their own. For express delivery, checks only
-   * products that it accepts. For scheduled delivery, checks only the others.
+   * Returns the lines whose quantity alone exceeds a limit of this delivery mode. For express delivery, checks the
+   * products that it accepts. For scheduled delivery, checks all other products.
    */
   getOverQuantityLines(mode: DeliveryModeToggle): CartLine[] {
     const isExpressMode = mode === DELIVERY_MODE_TOGGLE.EXPRESS_DELIVERY;

@@ -27,7 +27,10 @@ export interface IrrelevantSalesResult {
     sellDates: CartLine[];
     /** Specials that won't be valid any more. */
     special: (Special | CartLine)[];
-    /** Coupons that won't be valid any more, or the gifts that they have granted (see `requestCoupons`). */
+    /**
+     * Coupons that won't be valid any more. If the back end doesn't return them, the discounts that they have granted
+     * (`Gift`) are listed instead.
+     */
     coupon: unknown[];
   };
   irrelevantSalesLines: CartLine[];
@@ -62,8 +65,8 @@ export class IrrelevantSales {
   private readonly events = inject(Events);
 
   /**
-   * Returns what the shopper has to be told, or null if there is nothing. May change the date for which the server
-   * prices the cart, and doesn't change it back.
+   * Returns what won't be available or valid any more at the delivery time, or null if there is nothing to tell the
+   * shopper. May change the date for which the server prices the cart, and doesn't change it back.
    */
   async repriceAndFindUnavailable(
     time: DeliveryTime,

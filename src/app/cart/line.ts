@@ -46,13 +46,12 @@ export const isExpressProduct = ({ product }: Pick<CartLine, 'product'>): boolea
   !!product.productTags?.includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
 
 /**
- * Whether the line's offers give it another price on the date in `Cart.timeTravel` than today. For example, an offer
- * may end before the delivery. With `onlyCheaper`, only a lower price on that date counts.
+ * Whether the line's price on the date in `Cart.timeTravel` differs from today's. For example, an offer may end before
+ * the delivery. With `onlyCheaper`, returns true only if the line is cheaper on that date.
  */
 export function isIrrelevantSale(line: CartLine, onlyCheaper?: boolean): boolean {
-  // `then` is the price on that date. It can't be compared with `line.finalPriceWithoutTax`, because
-  // `updateLinesAndCalculateTotals` has corrected the tax only there. `priced` has today's price without this
-  // correction.
+  // `then` is the price on that date. Compares it with today's price in `priced`, because the line's own
+  // `finalPriceWithoutTax` contains a correction of the tax that `then` lacks.
   const { priced, finalPriceWithoutTaxPotential: then, type } = line;
   const now = priced.finalPriceWithoutTax;
   if (type !== CART_LINE_TYPES.PRODUCT && type !== CART_LINE_TYPES.DELIVERY) return false;

@@ -16,8 +16,10 @@ export const FIND_ORDER = declareHook<(cartId: number) => Promise<OrderedCart | 
 
 /**
  * Called when the server's cart turns out to contain an order that is being edited, mostly on another device. Returns
- * whether this device edits the order, too. If it doesn't, it keeps its own lines. The server may just have removed
- * products of the order, because they are no longer sold. `taken` has their keys, and this hook puts them back.
+ * whether this device joins the edit.
+ *
+ * `taken` has the keys of lines that the server has just removed from its cart, because their products are no longer
+ * sold. This hook puts those of the order back into the server's cart.
  */
 export const MAY_JOIN_EDIT =
   declareHook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');

@@ -6,8 +6,8 @@ import { Cart } from './cart';
 import { type Stocked, isEnableSuggestion } from './stock';
 
 /**
- * Shows "Out of stock", and a button for replacements, if there are any. The button can be tapped anywhere on the
- * component.
+ * Shows "Out of stock" and, if there are replacements, a button that opens them. A tap anywhere on this component
+ * counts as a tap on the button.
  */
 @Component({
   selector: 'out-of-stock',
@@ -49,7 +49,10 @@ import { type Stocked, isEnableSuggestion } from './stock';
 export class OutOfStock {
   protected readonly cart = inject(Cart);
   readonly product = input.required<Product | undefined>();
-  /** The item of a list or an order that contains the product. It mostly decides how much of a replacement is added. */
+  /**
+   * The list item or order line that contains the product. A replacement is added in a similar quantity. But if the
+   * product is also in the cart, the quantity there counts.
+   */
   readonly wanted = input<Stocked>();
   /** Whether to leave out the button, because the replacements are already visible. */
   readonly isAlone = input(false, { transform: booleanAttribute });

@@ -5,8 +5,8 @@ import { CartExchange } from './sync/cart-exchange';
 import type { CartLine } from './types';
 
 /**
- * Reports to analytics what is added to the cart and removed from it. Quantities of products that are sold only by
- * weight are multiplied by 1000.
+ * Reports to analytics what is added to the cart and removed from it. The reported quantities are whole numbers. So if
+ * a product is sold only by weight, its quantity is multiplied by 1000, for example from kilograms to grams.
  */
 @Injectable({ providedIn: 'root' })
 export class QuantityRecords {

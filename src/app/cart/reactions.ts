@@ -67,7 +67,7 @@ export class CartReactions {
     const isInUse = events.next('cart.lines.add');
     preloadWhenIdle(async () => void quietly(this.preloadCartScreen(isInUse)));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Announces only lines that were added here just now, not those from the server's cart.
+      // Announces only new lines. For lines from the server's cart or from an order, `isSecondTime` is set.
       if (isSecondTime === undefined) lines.forEach(announceAndAnimate);
     });
     events.on('cart.lines.quantityChanged', ({ lines }) => {
@@ -150,8 +150,9 @@ export class CartReactions {
     if (isBusy() || this.isChoosingCart) return;
     this.isChoosingCart = true;
     const load = () => import('./dialogs/other-cart-dialog').then(m => m.OtherCartDialog);
-    // Whether the other cart contains an order that another device is editing, or can't be read. If so, the dialog
-    // closes without an answer, because merging the carts would order its products a second time.
+    // Whether another device is editing an order in the other cart. If so, the dialog closes without an answer, because
+    // merging the carts would order the products of that order a second time. If the other cart can't be read, this
+    // isn't known, and the dialog closes as well.
     const isOrders = quietly(this.server.patchOtherCart(otherCart.id)).then(
       answer => !answer || !!answer.cart?.editOrderId,
     );
@@ -168,8 +169,8 @@ export class CartReactions {
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
-      // If both carts had a delivery fee, deletes that of the other cart. Doesn't use `removeLines()`, because the
-      // server would then also remove products that are no longer sold.
+      // If both carts had a delivery fee, deletes that of the other cart. Doesn't use `removeLines()`: its request has
+      // the option `isPress`, with which the server also removes products that are no longer sold.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {
@@ -178,7 +179,8 @@ export class CartReactions {
       }
       await this.fitCartToExpress();
     } catch {
-      // Nothing has to be done: if the shopper still has the other cart, the server's next response offers it again.
+      // The dialog was closed without an answer, or a request has failed. If the shopper still has another cart on the
+      // server, the next response says so, and the dialog opens again.
     } finally {
       this.isChoosingCart = false;
     }

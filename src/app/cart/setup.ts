@@ -80,8 +80,8 @@ async function getLocals(): Promise<CartLocals> {
     loyaltyClubIds: clubs.length ? clubs : null,
     // If the shopper's account can't be read, the id comes from their login.
     userId: settings?.id ?? login?.uid ?? null,
-    // Outside the checkout, the cart button shows that a request is in progress. When the app starts, the button
-    // doesn't exist yet, and no loading indicator is shown (`ownLoading`). The cart's screen has one of its own.
+    // In the checkout, the page's loading indicator shows that a request is in progress. Elsewhere, the cart button
+    // does. When the app starts, there is no such button yet, and nothing is shown (`ownLoading`).
     apiOptions: {
       hideError: true,
       loadingElement: isInCheckout ? null : button,
@@ -108,8 +108,9 @@ export async function findOrderOfCart(cartId: number): Promise<OrderedCart | und
   const isOrderOfCart = (each: Order) => (cart.editOrderId ? each.id === cart.editOrderId : each.cartId === cartId);
   const order = latest?.find(isOrderOfCart);
   if (!order) return undefined;
-  // Products that aren't in `quantities` go into the next cart. This device may still have products that another device
-  // has removed from the order, so the quantities before the edit are included.
+  // Once the cart was ordered, products on this device that aren't in `quantities` go into the shopper's next cart.
+  // That mustn't happen to products that another device has removed from the order, but that this device still shows.
+  // So the quantities from before the edit are included.
   const before = (cart.editOrderId && orders.orderInEdit) || {};
   return { orderId: order.id, quantities: { ...orderQuantities(before), ...orderQuantities(order) } };
 }

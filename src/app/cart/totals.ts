@@ -85,8 +85,8 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
     }
     line.finalPriceWithTax = line.priced.finalPriceWithTax;
     for (const sum of FINAL) {
-      // The final price shown leaves out products that are out of stock. The price without tax includes them, and so
-      // does the total's `finalPriceWithTax`, which is calculated below.
+      // Products that are out of stock count only in the final price without tax. They also have to count in the
+      // total's `finalPriceWithTax`, which is calculated again below.
       if (line.isProductOutOfStock && sum !== 'finalPriceWithoutTax') continue;
       record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
     }
@@ -129,8 +129,8 @@ function countLine(line: CartLine, record: Totals): void {
 }
 
 /**
- * Adds up the discounts of promotions for the retailer's employees. Also adds the id of such a promotion to its loyalty
- * clubs, as if it were a club.
+ * Adds up the discounts of promotions for the retailer's employees. Also enters the id of such a promotion among its
+ * loyalty clubs, because `addClubGifts` counts only promotions that belong to a club.
  */
 function addColleagueGifts(line: CartLine, record: Totals): void {
   for (const { promotion, discount } of line.gifts) {
@@ -164,7 +164,10 @@ function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLoc
   return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, finalPriceWithTax));
 }
 
-/** Deducts the discount of `multiPass` from the total shown, and returns the percentage that was deducted. */
+/**
+ * Deducts the employee savings (see `MultiPass`) from the total that the shopper sees. Returns the percentage that was
+ * deducted.
+ */
 function deductMultiPass(total: CartTotals, base: number, multiPass: MultiPass): number {
   const { multiPassDiscount, multiPassObligo } = multiPass;
   const shown = total.finalPriceForView;

@@ -4,7 +4,7 @@ import type { PerLanguage, Product, ProductPropertyValue, SoldBy } from '../prod
 
 /**
  * The variants of every amount. "ForView" is the one that the shopper sees. The "Potential" ones are for the date in
- * `Cart.timeTravel`, such as that of the delivery, and have no markup.
+ * `Cart.timeTravel`, such as that of the delivery. They never include the retailer's surcharge (`markupPercentage`).
  */
 export type AmountForm =
   'WithTax' | 'WithoutTax' | 'ForView' | 'WithTaxPotential' | 'WithoutTaxPotential' | 'ForViewPotential';
@@ -22,7 +22,7 @@ export interface Gift {
   Description?: string;
 }
 
-/** The sums of a line's gifts, as the server sends them. */
+/** The sums of the discounts that promotions grant on a line, as the server sends them. */
 export interface GiftAmounts {
   totalGifts: number;
   totalClubsGifts: number;
@@ -74,7 +74,10 @@ export interface CartLine extends GiftAmounts, LinePrices {
   adConversionUrl?: string;
   productPropertyValue?: ProductPropertyValue | null;
   productPropertyValueId?: number;
-  /** Set on delivery fees that `Fees` has added for the checkout or a slot, but not on other ones. */
+  /**
+   * Set on a delivery fee that `Fees` has added in the checkout, or for the new slot of an order being edited. Not set
+   * on the fee that a cart gets with its first product.
+   */
   deliveryProduct?: boolean;
   /** The area for which a delivery fee is charged. */
   areaId?: number;
@@ -115,8 +118,9 @@ export interface CartLine extends GiftAmounts, LinePrices {
 export type NewLine = Partial<CartLine> & Pick<CartLine, 'product'>;
 
 /**
- * The types of product tags that all product lines have in common. Each type's id is both the key and the value. `none`
- * is set if the cart has any product lines, even if these have no type in common.
+ * The types of product tags that all product lines have in common. Each type's id is both the key and the value. If the
+ * cart has any product lines, `none` is set as well, so that products without a common type can be told from an empty
+ * cart.
  */
 export interface TagTypes {
   [typeId: number]: number;

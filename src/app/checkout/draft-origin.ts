@@ -34,14 +34,15 @@ export class DraftOrigin {
   private readonly user = inject(User);
 
   /**
-   * Call this when the checkout opens. When it closes with an unfinished order, notes the current cart, area and
-   * account for `resetOutdatedDraft`. Only the shopper's name, address and phones are noted as they were when the
-   * checkout opened.
+   * Call this when the checkout opens. When it closes with an unfinished order, notes the cart, area and account for
+   * which the order was prepared. `resetOutdatedDraft` later compares them with the current ones.
    *
    * Returns a function that reloads the account, and returns whether name, address or phones have changed since the
    * checkout opened.
    */
   trackCheckout(destroyRef: DestroyRef): () => Promise<boolean> {
+    // The name, address and phones in the account when the checkout opens. If they change before it closes,
+    // `resetOutdatedDraft` has to notice that, too.
     const { home } = this.currentBasis;
     this.draft.madeFrom = undefined;
     destroyRef.onDestroy(() => {
@@ -80,7 +81,8 @@ export class DraftOrigin {
   private get accountValues() {
     const { settings } = this.user;
     const { addresses, phones, creditCards, ebtCards, paypalAccounts, loyaltyClubs } = settings;
-    // Leaves out the coordinates, because the address form may delete them from the stored address.
+    // Leaves out the coordinates. The address form may delete them from the stored address, and that mustn't count as a
+    // change.
     const address = Object.values(FIELDS).map(({ property }) => addresses?.[0]?.[property]);
     const points = loyaltyClubs?.map(({ redeemedPointsAmount = 0 }) => redeemedPointsAmount);
     return {

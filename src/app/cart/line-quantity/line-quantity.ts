@@ -73,18 +73,16 @@ export class QvLineQuantity implements OnDestroy {
   readonly isInCart = input(false, { transform: booleanAttribute });
   /** The name of this place in the app, for analytics. */
   readonly source = input<string>();
-  /**
-   * A tap emits `plus` or `minus` before it changes the quantity. `changed` is emitted before the cart saves the new
-   * quantity. If the line isn't in the cart, but in a list, the parent component saves the change itself. It calls
-   * `preventCart()`, so that the stepper doesn't change the cart.
-   */
+  /** Emitted when the shopper taps "+", before the quantity changes. */
   readonly plus = output<Step>();
+  /** Emitted when the shopper taps "-", before the quantity changes. */
   readonly minus = output<Step>();
+  /** Emitted when the shopper has changed the quantity or its unit, before the cart saves the change. */
   readonly changed = output<Step>();
 
   /**
-   * The quantity and step that were shown when the shopper began to type. Even if a tap adds a whole pack (`isPack`),
-   * the shopper can type any number of pieces.
+   * What the field showed when the shopper began to type. Its `step` is never a whole pack: even if a tap adds a pack
+   * (`isPack`), the shopper can type any number of pieces.
    */
   private typing?: Amount;
   /** The change that the cart hasn't saved yet: the line, its quantity before, and the direction of the last tap. */

@@ -3,8 +3,8 @@ import { onDevice } from '../../frame/kept';
 import { roundQuantity } from '../line';
 
 /**
- * The unsent changes of one line's quantity. Each has a random id, by which other tabs recognise it. What the shopper
- * changes after the line was stored on the device becomes another change, with an id of its own.
+ * The parts of the unsent change of one line's quantity, for example 2 and later -1. Their keys are random ids, by
+ * which a tab recognises parts that another tab has already sent.
  */
 type Parts = Record<string, number>;
 
@@ -28,8 +28,8 @@ export class Additions {
   }
 
   /**
-   * Call this before a line is stored on the device, where other tabs can read it. `quantity` says by how much the line
-   * differs from the server's. Gives an id to the part of this difference that is new since the last call.
+   * Gives an id to the part of a line's change that has none yet. Call this before the line is stored on the device, so
+   * that only one tab sends the change. `quantity` is by how much the line differs from the server's.
    */
   assignId(key: string, quantity: number): void {
     const parts = (this.byKey[key] ??= {});

@@ -52,8 +52,9 @@ export class CartExchange {
   /** The id of the placed order that is being edited in this cart. */
   editOrderId: number | null = null;
   /**
-   * Whether the order being edited has been loaded. If not, its lines can't be told apart from the shopper's own. When
-   * the server then says that the edit has ended, the lines of the server's cart replace all lines on this device.
+   * Whether the order being edited has been loaded. Until then, this device doesn't know which lines of the cart belong
+   * to the order. If the server says meanwhile that the edit has ended, the lines of the server's cart replace all
+   * lines on this device.
    */
   private isOrderKnown = false;
   /** The date for which the server prices the cart, if not for today. */
@@ -147,7 +148,10 @@ export class CartExchange {
     return this.api.request({ ...http, params }, { ...apiOptions, id: 'qvServicesServerCart' });
   }
 
-  /** Whether the cart has to be priced for another date, or with its delivery fee. */
+  /**
+   * Whether the server has to calculate the cart's prices for the date in `timeTravel` instead of today, or with the
+   * delivery fee.
+   */
   private needsPricing({ withDeliveryProduct }: CartLocals): boolean {
     return !!this.timeTravel || !!withDeliveryProduct;
   }

@@ -47,7 +47,7 @@ export class CartSync {
   /** How often the cart was emptied. Code that adds lines after an `await` drops them if this number has changed. */
   timesEmptied = 0;
 
-  /** The request that `save` has scheduled. `init` sends it, at the latest when `sendTimer` fires. */
+  /** The request that `save` has scheduled. It is sent when `sendTimer` fires, or by an earlier call of `init`. */
   private saved?: Asked;
   private sendTimer?: Timer;
   /** The request to send after the current one. */
@@ -156,8 +156,8 @@ export class CartSync {
 
   /**
    * Call this when the shopper has changed something. Updates prices and totals, and sends the changes half a second
-   * after the last call. Unless `options` says otherwise, sets `isPress`, which lets the server remove products that
-   * are no longer sold.
+   * after the last call. The server may then also remove products that are no longer sold, unless `options` sets
+   * `isPress` to false.
    */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
     const { affectedLines = [], locals, ...sending } = options;
@@ -213,15 +213,16 @@ export class CartSync {
     this.changes.markAllDeleted();
     this.events.emit('cartCleared', this.server.cartId);
     if (forgetCart) this.stopUsingCart();
-    // With `isPress`, the server may remove products that are no longer sold. After `forgetCart`, the request may find
-    // another cart of the shopper, which has to stay as it is.
+    // After `forgetCart`, this request may find another cart of the shopper, in which nothing must change. With
+    // `isPress`, the server would remove products from it that are no longer sold.
     return this.save({ isPress: !forgetCart });
   }
 
   /**
    * Call this if another device is editing an order in the server's cart, and this device doesn't join the edit. The
-   * next requests replace the lines of the server's cart with those on this device. If the quantities of the order are
-   * given as `ordered`, products that don't belong to it stay in the server's cart.
+   * next requests replace the lines of the server's cart with those on this device, so that the products of the order
+   * aren't ordered again. If the quantities of the order are given as `ordered`, other products stay in the server's
+   * cart.
    */
   replaceServerLines(ordered?: OrderedCart['quantities']): void {
     this.changes.replaceServerLines(ordered);
@@ -237,7 +238,7 @@ export class CartSync {
   }
 
   private storeUnsent(): void {
-    // The shopper may have logged in in another tab.
+    // If a guest has logged in in another tab, the changes belong to that shopper now.
     this.changes.owner ??= this.shopperId;
     adoptAndStoreUnsent(this.changes, this.server.cartId);
   }
@@ -349,8 +350,8 @@ export class CartSync {
     if (isJoined) sent.hasNext ||= !!taken.length;
     if (isJoined) return { ...answer, inactiveLines: undefined };
     if (!cartId) return {};
-    // Repeats the request, because the response may be out of date. While this shopper was deciding in a dialog, the
-    // other device may have added products of the order.
+    // `mayJoinEdit` may have asked the shopper in a dialog. While that was open, the other device may have added more
+    // products of the order to the cart, so repeats the request.
     const latest = await ask();
     if (latest.cart) latest.cart.editOrderId = null;
     return latest;
@@ -375,8 +376,8 @@ export class CartSync {
     options: SendOptions,
   ): ServerCartAnswer | Promise<ServerCartAnswer> {
     clearTimeout(this.failures?.timer);
-    // Earlier failures still count if the next request has to create the cart on the server, because this may be what
-    // has failed.
+    // The request has succeeded, so earlier failures no longer count. Exception: if the next request has to create the
+    // shopper's cart, they still count, because creating the cart may be what has failed.
     if (this.server.cartId || !sent.hasNext) this.failures = undefined;
     this.changes.underway = undefined;
     this.storeUnsent();
@@ -387,7 +388,8 @@ export class CartSync {
     const hasNext = sent.hasNext && !(sent.isToRead && this.saved);
     if (this.queued || hasNext) {
       const { paymentMethodId } = options;
-      // If this request only read the cart, the next one sends the changes, and needs the payment method, too.
+      // The next request gets the options that belong to the lines. If this request has only read the cart, the next
+      // one sends the changes, so it gets the payment method as well.
       const next = this.sendOrQueue(
         hasNext ? { ...lineOptions(options), ...(sent.isToRead && { paymentMethodId }) } : {},
       );
@@ -475,8 +477,8 @@ export class CartSync {
    * has now, or into a new one.
    */
   private async replaceLostOrOrderedCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
-    // The failed request may have had to delete another cart of the shopper, `cartToDelete`. That cart has to stay now,
-    // because another device may have merged the missing cart into it.
+    // Drops the option `cartToDelete`. Another device may have merged the cart `cartId` into that very cart, so it must
+    // not be deleted now.
     const options = { ...asked, cartToDelete: undefined };
     const order = cartId === this.server.cartId ? await this.findOrder(cartId!) : undefined;
     // If the login has expired, the app is about to reload, and the changes wait for this shopper's next login.
@@ -500,8 +502,8 @@ export class CartSync {
 interface Failures {
   count: number;
   /**
-   * The delay before the first retry. It differs between an outage and a missing cart, so it also says which of the two
-   * `count` counts.
+   * The delay before the first retry: `OUTAGE_AFTER`, or `LOST_CART_AFTER` if the server no longer has the cart.
+   * `scheduleRetry` also uses it to tell these two kinds of failure apart.
    */
   first?: number;
   timer?: Timer;

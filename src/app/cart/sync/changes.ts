@@ -61,8 +61,9 @@ export class Changes {
   }
 
   /**
-   * Whether the lines on this device override the server's when the cart is next read, instead of being merged with
-   * them. If another device edits an order in the server's cart, this device then doesn't join the edit.
+   * Whether the lines on this device are to replace those in the server's cart once it has been read. If another device
+   * edits an order in that cart, this device must not join the edit, because it would delete the order's products
+   * there.
    */
   get isKeptSeparate(): boolean {
     return !!this.known.unwanted && !this.isForOrder;
@@ -108,8 +109,9 @@ export class Changes {
   }
 
   /**
-   * Call this when the cart is emptied, after `markDeleted`. Also deletes lines that the cart doesn't show yet, because
-   * they were still unsent when the page was reloaded, or because the server's cart hasn't been read.
+   * Call this when the cart is emptied. `markDeleted` marks only the lines that the cart shows. This method adds the
+   * hidden ones: lines that were still unsent when the page was reloaded, and the lines of a server's cart that hasn't
+   * been read yet.
    */
   markAllDeleted(): void {
     this.known.deleteAllOnceRead();

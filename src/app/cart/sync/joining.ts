@@ -48,8 +48,8 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
   const before = requestedQuantity(own);
   const quantity = change.isTyped && before ? before : known.mergeQuantities(key, own, now);
   if (quantity === before) return false;
-  // Doesn't send a quantity that the server already has. But a line that the cart shows, and that stays there, is sent,
-  // because its comment may have changed.
+  // If the server already has this quantity, the line needn't be sent. But if the cart here shows the line, and its
+  // quantity isn't 0, it is sent all the same, because its comment may have changed.
   const isThere = quantity === now && (!line || !now);
   if (isThere) waiting.delete(key);
   else if (line) line.quantity = quantity;
@@ -58,18 +58,19 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
 }
 
 /**
- * Treats what another tab has sent of a line's change, or is about to send, as if the server already had it. Returns
- * whether nothing else is left to send.
+ * Checks whether another tab has sent a line's change, or a part of it, or is about to. This tab then treats that part
+ * as if the server already had it. Returns whether it was the whole change.
  */
 function skipSentElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
   const done = additions.quantitySentElsewhere(key);
   if (!done) return false;
   known.setQuantity(key, known.quantityOf(key) + done);
-  // The other tab's request may still be in progress, so this response may lack its changes. Requests the cart again.
+  // The other tab's request may still be in progress, so the lines that the server has just returned may lack the
+  // change. Requests the cart again.
   underway!.hasNext = true;
   if (known.differenceTo(key, waiting.wantedLine(key))) return false;
-  // The other tab sends this line now. If the server later has a different quantity, that counts as another device's
-  // change, not as the effect of an unanswered request of this tab.
+  // The other tab is responsible for this line now. Deletes it from the notes about this tab's unanswered requests, so
+  // that a later change on the server isn't taken for the effect of such a request.
   known.unanswered.removeLine(key);
   return true;
 }
@@ -105,7 +106,8 @@ export function orderedQuantities(changes: Changes, ordered: OrderedCart['quanti
 
 /**
  * Call this when the cart has been ordered. Returns the unsent products that the cart doesn't show yet, for example
- * after a reload, without the quantities that the order already contains. Leaves out changes for an order being edited.
+ * after a reload. Subtracts the quantities that the order already contains. Returns nothing if the changes were for an
+ * order being edited.
  */
 export function unsentBeyondOrder(changes: Changes, ordered: OrderedCart['quantities']): RequestLines {
   const { isForOrder, lines, waiting } = changes;

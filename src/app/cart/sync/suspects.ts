@@ -1,6 +1,6 @@
 /**
- * Any line of a failed request may be the cause. A line counts as the cause if it is then sent alone, and fails this
- * many times. If the server refuses it, once is enough.
+ * How many requests for one line alone have to fail with a server error (5xx) until the line counts as the cause. If
+ * the server refuses such a request instead, the first one is enough.
  */
 const TRIES_ALONE = 3;
 
@@ -9,7 +9,10 @@ const TRIES_ALONE = 3;
  * suspects. Each suspect is then sent alone, until the server accepts it, or it turns out to be the cause.
  */
 export class Suspects {
-  /** The suspects by line key, each with the number of requests for this line alone that have failed since. */
+  /**
+   * The suspects by line key. The value says how many requests for this line alone have failed since it became a
+   * suspect.
+   */
   private readonly failures = new Map<string, number>();
 
   has(key: string): boolean {

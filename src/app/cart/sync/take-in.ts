@@ -40,7 +40,7 @@ export function applyServerLines(server: ServerLine[], taking: Taking): CartLine
   const { held, changes, locals } = taking;
   for (const line of mergeWithServer(changes, server)) {
     // The line was removed here, but comes back, because another device has added more of the product. The removal has
-    // cleared its comment. Without `wishesThere`, that isn't taken for a change, so the line gets the server's one.
+    // cleared its comment. Deletes `wishesThere`, so that `adoptOtherWishes` restores the comment from the server.
     if (line.removed) delete line.wishesThere;
     limitAndPriceLine(line, taking);
   }

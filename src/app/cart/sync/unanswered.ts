@@ -43,7 +43,7 @@ export class Unanswered {
     }
   }
 
-  /** Removes a line from all requests, because another tab sends it now. */
+  /** Forgets that any of these requests contained the line. Call this when another tab is responsible for the line. */
   removeLine(key: string): void {
     for (const { lines } of this.requests) delete lines[key];
   }

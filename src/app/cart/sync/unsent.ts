@@ -125,9 +125,9 @@ export function restoreSetAside(changes: Changes, cartId?: number): number | und
     replaceChanges(changes, unsent);
     return unsent.cartId;
   }
-  // The shopper has begun a new cart meanwhile, so the unsent products of the old cart go there. Leaves out products
-  // that the server already had in the old cart: if the two carts are merged later, the new cart's quantity would
-  // replace the old one.
+  // The shopper has begun a new cart meanwhile, which gets the unsent products. Leaves out those that the old cart
+  // already contains: if the two carts are merged later, the quantity in the new cart would replace that in the old
+  // one.
   const news = Object.entries(unsent.lines).filter(([key]) => !unsent.there[key]);
   if (!unsent.isForOrder) changes.addQuantities(linesBeyondQuantities({}, Object.fromEntries(news)));
   return cartId;
@@ -151,8 +151,8 @@ function parseApplicable(text: string | null, cartId?: number): Unsent {
   const stored = parseUnsent(text);
   const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
   if (storedId === cartId) return stored;
-  // The changes were for another cart, or for a new one. Takes only added products. Leaves out those that the other
-  // cart may already have received, and old additions to lines that it already had.
+  // The changes were stored for another cart (`storedId`), or before there was one. Takes over only products that were
+  // added. Leaves out those that the other cart may have received, and old additions to lines that it already had.
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));

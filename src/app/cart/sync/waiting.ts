@@ -11,7 +11,10 @@ export const isOld = (at = Date.now()): boolean => Date.now() - at > HOLDS_FOR;
 
 /** A change of one line that has to be sent. */
 export interface Change {
-  /** What to send if the cart doesn't show the line, such as its deletion. Other lines are sent as they are shown. */
+  /**
+   * What to send for a line that the cart doesn't show, for example because it was deleted. Lines that the cart shows
+   * are sent as they are there.
+   */
   line?: RequestLine;
   /** When the change was made. */
   at: number;

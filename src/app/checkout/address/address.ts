@@ -131,8 +131,8 @@ export class CheckoutAddressCtrl {
   private get enteredDetails(): GivenDetails {
     const { details, known, phone } = this;
     const isOther = !isSameAddress(details, known) || details.friendlyName !== known.friendlyName;
-    // Don't store an address from the map that lacks the house number. It may need separate fields for street and house
-    // number, which the form wouldn't show after a reload.
+    // Don't store an address from the map that lacks the street or the house number. The form may have separate fields
+    // for these now, but after a reload it wouldn't show them, and the shopper couldn't complete the address.
     const isWhole = !this.form.place.isDropPinAddressNotDetected;
     const id = this.draft.isDelivery ? undefined : this.draft.timesDetails?.branchArea?.area.id;
     return {

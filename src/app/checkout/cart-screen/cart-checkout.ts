@@ -149,7 +149,7 @@ export class CartCheckout {
       // A personal code needs a login. If the shopper has cancelled the login, the next try asks for it again.
       const isLoginDue = isPersonalCode(couponCode.trim()) && !this.session.getUserLoginData();
       if (!answer) this.unknownCode = isLoginDue ? undefined : couponCode;
-      // Keeps another code that the shopper may have typed meanwhile.
+      // Clears the field, unless the shopper has typed another code meanwhile.
       else if (couponCode === this.couponCode) this.couponCode = '';
       return answer === 'added';
     };

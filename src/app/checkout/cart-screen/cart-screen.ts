@@ -61,8 +61,8 @@ const TOGETHER = 3;
 /** How many lines fill a phone's screen. */
 const SEEN = 5;
 /**
- * The cart usually opens scrolled to its end. If no more than this is hidden below the screen, in pixels, it opens at
- * its top, because scrolling would hide the top instead.
+ * The cart usually opens scrolled to its end. But if it is at most this much higher than the screen, in pixels, it
+ * opens at its top.
  */
 const BARELY = 48;
 /** How long the cart is kept scrolled to its end while its height changes, in milliseconds. */
@@ -304,8 +304,8 @@ export class CartCtrl {
   }
 
   /**
-   * Reports the visit to analytics, but only once. If the page reloads during the checkout, the checkout hides the
-   * cart, which doesn't count as a visit.
+   * Reports the visit to analytics, but only once. Reports nothing while the checkout covers the cart, for example
+   * after a reload there.
    */
   private reportVisit(): void {
     if (this.isCounted || this.globals.current.name !== 'app.cart') return;

@@ -72,8 +72,8 @@ export class UpdateFromCart {
 
     const { creditCard3DSModes = [], cvvUpdateConfirm } = this.config.retailer!.settings;
     const isByCard = order.paymentData?.mainPayment?.paymentMethodId === CREDIT_CARD;
-    // In the dialog for changing the slot, the shopper hasn't seen this price. Without a price, `sendUpdate` accepts
-    // any total.
+    // If the update comes from the dialog for changing the slot (`change`), the shopper hasn't seen `price` there.
+    // Passes no price to `sendUpdate` then, so that it accepts any total.
     const named = change ? undefined : price;
     if (!cvvUpdateConfirm || !isByCard) return this.sendUpdate(order, named);
     await closeUpdateDialog(this.events);

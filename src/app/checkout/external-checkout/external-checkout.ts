@@ -186,8 +186,9 @@ export class ExternalCheckout {
   }
 
   /**
-   * Opens the screen with the result. After a reload, the empty checkout may redirect to the cart at the same time,
-   * which cancels this transition. Tries once more then, unless the result has been shown and the stored key deleted.
+   * Opens the screen with the result. If the app has just reloaded in the checkout, it may redirect to the cart at the
+   * same time, which stops this screen from opening. In that case, tries once more, unless the result has been shown
+   * meanwhile.
    */
   private async showOutcome(key: string): Promise<void> {
     const openResult = () => this.state.go(EXTERNAL_FINISH);

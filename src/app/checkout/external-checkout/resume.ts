@@ -16,8 +16,8 @@ type Options = NonNullable<NonNullable<ExternalCheckoutData['request']>['options
 const DAY = 86_400_000;
 
 /**
- * Returns the first day for which to request slots: the last Sunday up to the day of the delivery, but not before
- * today. A day in the past is returned as it is.
+ * Returns the day from which to request slots. This is the Sunday with which the week of the delivery begins, or today
+ * if that Sunday has passed. If the delivery was to be on a day in the past, returns that day.
  */
 export function startOfSlotWeek(deliveryTimeDate?: string | Date, now = new Date()): SlotQuery['startDate'] {
   const today = now.setUTCHours(0, 0, 0, 0);

@@ -328,7 +328,10 @@ export class CheckoutDelivery {
     return areas.length > 1 ? this.areasForMode(areas) : [];
   }
 
-  /** Returns the area to begin with: the one in which the shopper is shopping if it was found, otherwise the first. */
+  /**
+   * Returns the area to preselect: the one in which the shopper is shopping if the response contains it, otherwise the
+   * first.
+   */
   private preselectedArea(answer: BranchArea): AreaTimes {
     const areas = this.areasToOffer(answer);
     return areas.findLast(({ id }) => id === this.chosen.branchAreaId) ?? areas[0] ?? answer.area;

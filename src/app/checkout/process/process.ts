@@ -144,7 +144,8 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!(await this.timeChecked)) return;
     // Wait for the answer in the age dialog, which may have yet to open. Leaving the step would close it unanswered.
     await this.ageCheck.allAnswered;
-    // Open the age dialog again if the shopper hasn't answered it yet, for example because it couldn't be loaded.
+    // Open the age dialog if the shopper has yet to confirm their age, for example because the dialog couldn't be
+    // loaded before.
     if (this.steps.isLast && !(await this.ageCheck.confirmCart())) return;
     // Wait until the server has all changes of the cart.
     if (!this.cart.isSynced) await waitUntilSyncedOrLate(this.cart, this.events);
@@ -277,10 +278,10 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
   }
 
-  /** Adapts the checkout to the screen that has just opened, perhaps by the browser's buttons. */
+  /** Adapts the checkout to the screen that has just opened. */
   private enterStepAndCheckTime(name: string): void {
-    // Steps are reported to analytics when the cart is updated. If the shopper has left the previous step before that,
-    // reports it now.
+    // A step is usually reported to analytics when the cart is updated. If there was no update while the previous step
+    // was open, report that step now.
     if (!this.isCounted) this.reportStep();
     this.steps.step = undefined;
     this.isCounted = false;
@@ -326,15 +327,15 @@ export class CheckoutProcessCtrl implements OnInit {
     const { timesDetails } = this.draft;
     if (!timesDetails?.deliveryDay) return true;
     const isRight = await this.timeCheck.check(timesDetails).catch(failure => {
-      // If the back end refuses the cart, the cart's own code tells the shopper. After an outage, the prices for the
-      // chosen time are unknown, so the shopper can't continue.
+      // If the back end refuses the cart, the cart's own code tells the shopper, and they can continue. After an
+      // outage, they can't, because the prices for the chosen time are unknown.
       if (!isOutage(failure) || this.destroyRef.destroyed) return true;
       void this.design.alert(outageText());
       return false;
     });
     if (isRight) return true;
-    // If the shopper has tapped the main button meanwhile, `forward` is waiting for this check, and stops because of
-    // the `false`. The next tap must work again, so reset the result.
+    // `forward` waits for `timeChecked`, which resolves with false now. So a tap on the main button during this check
+    // does nothing. Later taps have to work again, so replace the promise.
     this.timeChecked = Promise.resolve(true);
     void this.steps.goTo(STEPS.TIMES);
     return false;

@@ -77,7 +77,8 @@ export class CheckoutSteps {
   registerStepAndShowTerms(step: CheckoutStep): void {
     const nextView = () => this.goTo(this.requiredSteps.find(name => checkoutViewIndex(name) > this.position)!);
     const previousView = () => this.goTo(this.requiredSteps.findLast(name => checkoutViewIndex(name) < this.position)!);
-    // Angular may be rendering the frame around the step, whose buttons depend on this value.
+    // The buttons in the frame around the step depend on this value. Angular may be rendering them right now, so set it
+    // a moment later.
     queueMicrotask(() => (this.step = { nextView, previousView, ...step }));
     if (this.globals.current.name !== STEPS.MAP) void this.terms.showWithRedirect('app.cart');
   }
@@ -116,8 +117,9 @@ export class CheckoutSteps {
     transition: Transition,
   ): Promise<void> {
     this.isPending = true;
-    // If the browser's "back" leads to a later step, replace the current history entry. If the later step got a new
-    // entry, further taps on "back" would switch between these two steps forever.
+    // The browser's "back" may lead to a later step, if the shopper was there before. That step then has to replace the
+    // current history entry. If it got a new entry, "back" would lead from there to this step, and from here to the
+    // later one again, forever.
     const location = this.address.isStepBack(transition) ? 'replace' : true;
     const refusal = await answer.catch((reason: ValidationResult | undefined) => {
       if (reason instanceof Error) console.error(reason);

@@ -33,7 +33,7 @@ import { IconButton } from '../../frame/widgets/icon-button';
   styleUrl: './step-frame.scss',
 })
 export class StepFrame {
-  /** Without a heading, as above a map, the frame has no "Exit" button either. */
+  /** The text above the step. Without it, for example while a map is open, the frame has no "Exit" button. */
   readonly heading = input<string>();
   /** The name of the step. When it changes, the step gets the focus, so that screen readers read the name. */
   readonly step = input<string>();
@@ -102,7 +102,8 @@ export class StepFrame {
  */
 export function replaceShopBars(hasBack: () => boolean): void {
   const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
-  // Angular may have just rendered the shop's bottom bar and header, which depend on these values.
+  // The shop's bottom bar and header depend on these values. Angular may have just rendered them, so set the values a
+  // moment later.
   queueMicrotask(() => Object.assign(root, { footer: false, hasOwnBack: hasBack }));
   const freezeUntil = (told: Promise<void>) => {
     const release = () => view.reattach();

@@ -130,8 +130,8 @@ export class OrderSubmission {
       const isTold = isBeyondCredit(failure) && (await this.cart.checkUserCreditLimited(true, 'app.cart'));
       if (!isTold) await showOrderFailure(this.design, this.events, failure);
     }
-    // If the slot is gone, the back end usually refuses the order. It may also refuse to open the card's payment page
-    // before that. The attempt is then "given up", and the failure is its `reason`.
+    // If the slot is gone, the back end usually refuses the order. But it may already refuse to open the card's payment
+    // page. In that case, the attempt is "given up", and the failure is in `ending.reason`.
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();

@@ -86,8 +86,8 @@ export class CheckoutSummaryCtrl {
     const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
     quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
     cart.disableLoyalty(this.sums.all.isClubLost);
-    // Turns the club's discounts on again when this step closes, because the shopper may go back and choose the club's
-    // credit card.
+    // If the shopper doesn't pay with the club's credit card, the club's discounts are off now. Turns them on again
+    // when this step closes, because the shopper may go back and choose that card.
     this.destroyed.onDestroy(() => cart.disableLoyalty(false));
     this.lowerEbtAmounts();
   }

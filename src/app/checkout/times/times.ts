@@ -83,7 +83,10 @@ export class CheckoutTimesCtrl implements DoCheck {
   protected wasTimeGone = false;
   /** Whether the shopper has tried to continue, so that problems are shown. */
   protected isSent = false;
-  /** The chosen slot or shipping option at the last check, as JSON text. Undefined if none was chosen. */
+  /**
+   * The slot or shipping option that was chosen when `ngDoCheck` last ran, as JSON text. If another one is chosen now,
+   * the fee in the cart has to be updated.
+   */
   private charged?: string;
 
   constructor() {
@@ -236,7 +239,8 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (!this.express) return;
     const { day: deliveryDay, slot: deliveryTime, isWanted } = this.express;
     this.express.isOnly = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-    // If the express slot was chosen, select it in the express offer, not among the slots of the day.
+    // The slot picker has a separate button for express delivery. If the express slot was chosen, sets the day of the
+    // express offer, so that this button is shown as chosen.
     if (isWanted && details.deliveryTime?.id === deliveryTime.id) Object.assign(details, { deliveryDay, deliveryTime });
   }
 

@@ -59,8 +59,9 @@ export class UpdateOrderV2Ctrl implements OnInit {
   /** The chosen slot. It is kept from step to step, until the dialog closes. */
   readonly delivery: { day?: SlotDay; slot?: TimeSlot | null; area?: AreaTimes } = {};
   /**
-   * The new slot that the shopper chose earlier in this edit, if any. Not updated while the dialog is open, so that
-   * they can confirm the same slot again if the update fails.
+   * The new slot that the shopper chose earlier in this edit, if any. Stays the same while the dialog is open.
+   * Otherwise, if an update failed, the slot just chosen would count as the order's current one, and the shopper
+   * couldn't confirm it again.
    */
   readonly slotBefore = this.edit.slot;
   irreSalesData: IrrelevantSalesResult | null = this.cart.irreSalesData;
@@ -161,8 +162,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
 
   async updateOrder(): Promise<void> {
     const { slot, area } = this.delivery;
-    // The cart may no longer have the fee of this slot, for example because the shopper has opened the cart in another
-    // tab.
+    // Puts the fee of this slot into the cart again if it is no longer there, for example because the shopper has
+    // opened the cart in another tab.
     if (slot && !this.slotChange.isTryingSlot) await this.slotChange.trySlot(slot, area);
     if (this.isClosingOrClosed) return;
     this.loading = true;
@@ -199,7 +200,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
       this.loading = true;
       if (this.edit.orderId) await this.carts.endEditOf(this.orderId(), 'closed');
       // After a reload, the cart may not have been loaded yet. In that case, ends the edit once it is loaded. Ends it
-      // as `tooLate`, because this keeps products that the shopper adds to the cart in the meantime.
+      // as `tooLate`, although the order could still be changed: with `closed`, the cart would lose products that the
+      // shopper adds in the meantime.
       else void this.edit.endOnceCartIsRead(this.orderId(), () => this.carts.endEditOf(this.orderId(), 'tooLate'));
     }
     this.loading = false;

@@ -50,7 +50,8 @@ export class UpdateSteps {
 
   /** Called by a step when it opens, and again when its buttons change. */
   setStep(step: UpdateStep): void {
-    // Angular may be rendering the frame around the step, which depends on this value.
+    // The frame around the step depends on this value. Angular may be rendering it right now, so set the value a moment
+    // later.
     queueMicrotask(() => (this.step = step));
   }
 
@@ -69,7 +70,7 @@ export class UpdateSteps {
 
   /**
    * The function that returns to the cart, for the buttons "Back" and "Exit". Undefined if the shopper pays for changes
-   * by the store: they have come from a page outside the app, so there is no screen to return to.
+   * that the store has made: they have come from a page outside the app, so there is no screen to return to.
    */
   get exit(): (() => unknown) | undefined {
     return this.draft.isEdit ? this.goBack : undefined;

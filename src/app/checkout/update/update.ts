@@ -63,21 +63,21 @@ export class UpdateOrderCtrl implements OnInit {
   private async start(): Promise<void> {
     const { draft, steps } = this;
     const isAt = (step: string) => this.globals.current.name!.startsWith(`${draft.updateType.stateBase}.${step}`);
-    // If the app reloads on the last screen, the order is already updated, and there is none to load.
+    // If the app reloads on the confirmation, the order is already updated, and there is none to load.
     if (!isAt('finish')) draft.order = await (draft.isEdit ? this.edit.waitForOrder() : this.loadOrderOrFinish());
     if (this.destroyRef.destroyed) return;
     if (draft.order) {
       this.setRememberCardsMode(draft.order);
       if (!isAt('ebt-')) await steps.goTo('payment', { isCorrection: true });
     } else if (!isAt('finish')) await steps.leave({ isCorrection: true });
-    // The router may still be opening a step or the last screen, so wait for it.
+    // The router may still be opening a step or the confirmation, so wait for it.
     await quietly(this.globals.transition?.promise);
     this.isReady = true;
   }
 
   /**
-   * Loads the order, including the changes by the store that the shopper has approved. If that fails because these
-   * changes have been paid already, opens the last screen.
+   * Loads the order, with the changes that the store has made and the shopper has approved. If that fails because these
+   * changes have been paid already, opens the confirmation.
    */
   private async loadOrderOrFinish(): Promise<Order | undefined> {
     const { order, userConfirmationToken } = this.globals.params;

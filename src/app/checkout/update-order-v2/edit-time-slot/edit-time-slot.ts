@@ -73,7 +73,7 @@ export class EditOrderTimeslotCtrl {
     const id = this.dialog.orderId();
     const { orderInEdit } = this.orders;
     const isInEdit = orderInEdit?.id === id;
-    // The shopper may have chosen a new slot for this order before.
+    // If the shopper has already chosen a new slot during this edit, shows it as the order's current one.
     this.order = isInEdit
       ? { ...orderInEdit, ...this.dialog.slotBefore }
       : await this.orders.getOrderDetails(id, { fireAndForgot: true });
