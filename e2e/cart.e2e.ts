@@ -131,8 +131,8 @@ test('if the cart can’t be loaded, the checkout shows “Retry”', async ({ p
 });
 
 for (const [when, isUnderWay] of [
-  ['before it is sent to the back end', false],
-  ['while it is being sent to the back end', true],
+  ['before the product is saved', false],
+  ['while the product is being saved', true],
 ] as const) {
   test(`a reload doesn’t remove a product that was just added to the cart (${when})`, async ({ page, demo }) => {
     await page.goto('/categories/110/products');

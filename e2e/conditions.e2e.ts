@@ -7,10 +7,10 @@ test.describe('if the browser’s storage is faulty', () => {
   test.use({ area: null });
 
   for (const [name, script] of Object.entries({
-    'that blocks its storage': BLOCKED,
-    'whose storage is full': FULL,
-    'with an unreadable stored login': `localStorage.setItem('userLoginData', '{"uid"');`,
-    'with a stored login without a token': `localStorage.setItem('userLoginData', '{"uid":501}');`,
+    'blocked storage': BLOCKED,
+    'full storage': FULL,
+    'unreadable stored login': `localStorage.setItem('userLoginData', '{"uid"');`,
+    'stored login without a token': `localStorage.setItem('userLoginData', '{"uid":501}');`,
   })) {
     test(`the shop still opens (${name})`, async ({ page }) => {
       await page.addInitScript(script);

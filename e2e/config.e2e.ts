@@ -44,11 +44,8 @@ test.describe('if the back end refuses a request with status 401', () => {
     expect(starts).toBe(1);
   });
 
-  for (const address of ['/', '/specials?token=old&userId=1']) {
-    test(`a logged-in shopper is logged out, but keeps the language and area (at ${address})`, async ({
-      page,
-      demo,
-    }) => {
+  for (const path of ['/', '/specials?token=old&userId=1']) {
+    test(`a logged-in shopper is logged out, but keeps the language and area (at ${path})`, async ({ page, demo }) => {
       demo.fail('/limitations', 401);
       let starts = 0;
       page.on('domcontentloaded', () => starts++);
@@ -58,7 +55,7 @@ test.describe('if the back end refuses a request with status 401', () => {
         }
         sessionStorage['loggedIn'] = 'once';
       });
-      await page.goto(address);
+      await page.goto(path);
       await expect.poll(() => starts).toBe(2);
       await page.getByRole('alertdialog').getByText('Tu sesión ha caducado. Inicia sesión de nuevo.').waitFor();
       expect(starts).toBe(2);
@@ -72,17 +69,17 @@ test.describe('if the back end refuses a request with status 401', () => {
 test.describe('after a link that contains an expired login', () => {
   const product = (page: Page) => page.getByRole('button', { name: /^Add/ }).first();
 
-  for (const address of ['/?token=old&userId=501', '/specials?token=old&userId=501']) {
-    test(`a guest still has their cart (at ${address})`, async ({ page, demo }) => {
+  for (const path of ['/?token=old&userId=501', '/specials?token=old&userId=501']) {
+    test(`a guest still has their cart (at ${path})`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
       const saved = page.waitForResponse(/\/carts/);
       await product(page).click();
       await saved;
       const before = cartContents(demo);
       const own = await (await page.waitForFunction(() => localStorage['serverCartId'])).jsonValue();
-      await page.goto(address);
+      await page.goto(path);
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-      await expect(page).toHaveURL(address.split('?')[0]);
+      await expect(page).toHaveURL(path.split('?')[0]);
       await page.waitForLoadState('networkidle');
       expect(before).toHaveLength(1);
       expect(cartContents(demo, Number(own))).toEqual(before);

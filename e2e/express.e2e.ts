@@ -41,8 +41,11 @@ test('switching between express and scheduled delivery changes the delivery fee 
   await expect.poll(fee).toBe(9001);
 });
 
-for (const isTakenBack of [false, true]) {
-  test(`products excluded from express delivery are listed when the cart has loaded${isTakenBack ? ', unless the shopper has switched back' : ''}`, async ({
+for (const [choice, isTakenBack] of [
+  ['shopper stays with it', false],
+  ['shopper switches back', true],
+] as const) {
+  test(`only shoppers who stay with express delivery see a list of excluded products (${choice})`, async ({
     page,
     demo,
   }) => {

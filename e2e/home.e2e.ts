@@ -310,8 +310,11 @@ test('a retailer’s message that the shopper has closed doesn’t reappear on t
 test.describe('on a home screen with a video', () => {
   test.use({ retailer: { homePageVideos: [homeVideo] } });
 
-  for (const helped of [false, true]) {
-    test(`the video plays muted, only while visible${helped ? ' (with a player script)' : ''}`, async ({ page }) => {
+  for (const [player, helped] of [
+    ['the browser', false],
+    ['a player script', true],
+  ] as const) {
+    test(`the video only plays while it is visible (played by ${player})`, async ({ page }) => {
       if (helped) await page.addInitScript(() => (HTMLMediaElement.prototype.canPlayType = () => ''));
       const fetched = collectQueries(page, /\/video\/.*(m3u8|mp4)$/);
       await page.setViewportSize({ width: 390, height: 200 });
