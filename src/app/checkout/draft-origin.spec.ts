@@ -64,78 +64,66 @@ afterEach(() => {
 });
 
 it.each<[string, Parameters<typeof comeBack>[0], kept: boolean[]]>([
-  ['keeps all that was entered if cart, area and account are unchanged', () => undefined, [true, true, true]],
+  ['keeps all details if cart, area and account are unchanged', () => undefined, [true, true, true]],
+  ['keeps all details if the login has expired', ({ settings }) => (settings.id = undefined), [true, true, true]],
+  ['clears all details if the shopper has another cart', ({ cart }) => (cart.serverCartId = 8), [false, false, false]],
+  ['clears all details after a day', () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }), [false, false, false]],
   [
-    'keeps all that was entered if the login has expired',
-    ({ settings }) => (settings.id = undefined),
-    [true, true, true],
-  ],
-  [
-    'drops all that was entered if the shopper has another cart',
-    ({ cart }) => (cart.serverCartId = 8),
-    [false, false, false],
-  ],
-  [
-    'drops all that was entered after a day',
-    () => vi.useFakeTimers({ now: Date.now() + 25 * HOUR }),
-    [false, false, false],
-  ],
-  [
-    'keeps only the typed address if the area has changed',
+    'keeps only the typed address if the shopper has chosen another area',
     ({ chosen }) => (chosen.branchAreaId = 105),
     [true, false, false],
   ],
   [
-    'keeps only the typed address if the shop’s express mode has changed',
+    'keeps only the typed address if the shopper has switched to express delivery',
     ({ mode }) => (mode.isExpress = true),
     [true, false, false],
   ],
   [
-    'keeps only the typed address if the account has a new address',
+    'keeps only the typed address if the street in the shopper’s account has changed',
     ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'),
     [true, false, false],
   ],
   [
-    'keeps only the typed address if the account has a new apartment',
+    'keeps only the typed address if the apartment in the shopper’s account has changed',
     ({ settings }) => (settings.addresses[0].apartment = '4'),
     [true, false, false],
   ],
   [
-    'keeps only the typed address if the account has a new phone number',
+    'keeps only the typed address if the phone number in the shopper’s account has changed',
     ({ settings }) => (settings.phones = []),
     [true, false, false],
   ],
   [
-    'drops only the payment if the stored cards have changed',
+    'clears only the payment method if the stored cards have changed',
     ({ settings }) => (settings.creditCards = []),
     [true, true, false],
   ],
   [
-    'drops only the payment if the shopper redeems another number of points',
+    'clears only the payment method if the shopper redeems another number of points',
     ({ settings }) => (settings.loyaltyClubs = [{}]),
     [true, true, false],
   ],
-])('a reopened checkout %s', (_, change, kept) => {
+])('when the shopper returns to it, the checkout %s', (_, change, kept) => {
   expect(comeBack(change)).toEqual(kept);
 });
 
-it('keeps all that was entered if the login expires during the checkout and is renewed', () => {
+it('keeps all details of the checkout if the login expires, and the shopper logs in again', () => {
   expect(comeBack(() => undefined, undefined, true)).toEqual([true, true, true]);
 });
 
-it('drops all that was entered for a delivery when a pick-and-go checkout opens', () => {
+it('clears the details of a delivery when the shopper pays in the store with Pick & Go', () => {
   expect(comeBack(() => undefined, 'pickAndGo')).toEqual([false, false, false]);
 });
 
 it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
   [
-    'notices that another device has changed the shopper’s address',
+    'has to start again if another device has changed the shopper’s address',
     ({ settings }) => (settings.addresses[0].text1 = 'Herzl 6'),
     true,
   ],
-  ['ignores that another device has changed the stored cards', ({ settings }) => (settings.creditCards = []), false],
-  ['ignores that the login has expired', ({ settings }) => (settings.id = undefined), false],
-])('during the checkout, %s', async (_, change, isOther) => {
+  ['goes on if another device has changed the stored cards', ({ settings }) => (settings.creditCards = []), false],
+  ['goes on if the login has expired', ({ settings }) => (settings.id = undefined), false],
+])('an open checkout %s', async (_, change, isOther) => {
   const shop = openShop();
   const hasMoved = TestBed.inject(DraftOrigin).trackCheckout({ onDestroy: () => undefined } as unknown as DestroyRef);
   expect(await hasMoved()).toBe(false);

@@ -43,7 +43,7 @@ function start({ last = open as Order | null, cached = null as Order | null, isB
   return { widget: TestBed.inject(LastOrder), orders, alert };
 }
 
-it('shows the cached order at once, and requests a newer one only once', async () => {
+it('shows the cached last order at once, without a request', async () => {
   const { widget, orders } = start({ cached: { id: 3 } });
   expect([widget.order?.id, orders.getLastOrder.mock.calls.length]).toEqual([3, 0]);
   widget.loadLastOrder();
@@ -53,7 +53,7 @@ it('shows the cached order at once, and requests a newer one only once', async (
   expect(orders.lastOrder).toBe(open);
 });
 
-it('requests the status of the last order again and again until it is delivered', async () => {
+it('requests the status of the last order every few minutes until the order is delivered', async () => {
   const { widget, orders } = start();
   const told = vi.fn();
   TestBed.inject(Events).on('editOrder.polling', told);
@@ -65,8 +65,8 @@ it('requests the status of the last order again and again until it is delivered'
 
 it.each([
   ['there is no order', null],
-  ['it is cancelled', { ...open, statusId: 4 as const }],
-  ['its slot is over', { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }],
+  ['the order is cancelled', { ...open, statusId: 4 as const }],
+  ['the order’s slot is over', { ...open, shippingTimeTo: '2026-03-01T10:00:00Z' }],
 ])('doesn’t request the status of the last order if %s', async (_, last) => {
   const { orders } = start({ last });
   await vi.advanceTimersByTimeAsync(2 * PERIOD);
@@ -77,9 +77,9 @@ it.each([
   ['is being packed', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
   ['has been packed', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
   ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
-  ['is for Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
+  ['was bought in the store with Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
   ['is new, but its slot is over', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
-])('shows why the shopper can’t edit the last order if it %s', async (_name, more, reason) => {
+])('says that the last order can no longer be changed if it %s', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
   await settle();
   await widget.editOrder(new Event('click'));
@@ -88,21 +88,25 @@ it.each([
 });
 
 it.each([
-  ['a new order: yes', {}, true],
-  ['an express delivery: no', { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const }, false],
-  ['an order that is being packed: no', { statusId: 6 as const }, false],
-  ['an order that isn’t the last one: no', { id: 5 }, false],
-])('whether the shopper can change an order (%s)', async (_, more, isOffered) => {
+  ['can change a new order', {}, true],
+  [
+    'can’t change an order for express delivery',
+    { branchDeliveryTypeId: 1 as const, deliveryTimeTypeId: 5 as const },
+    false,
+  ],
+  ['can’t change an order that is being packed', { statusId: 6 as const }, false],
+  ['can’t change any order but the last', { id: 5 }, false],
+])('the shopper %s', async (_, more, isOffered) => {
   const { widget } = start({ last: { ...open, ...more } });
   await settle();
   expect(widget.isChangeable(open.id)).toBe(isOffered);
 });
 
 it.each([
-  ['on the day before the delivery', '2026-03-02T03:00:00Z', [false, true]],
-  ['in the morning before the delivery', '2026-03-02T12:00:00Z', [true, false]],
-  ['before midnight, after the slot has begun', '2026-03-03T04:30:00Z', [true, false]],
-])('whether a delivery comes today or tomorrow depends on the shop’s time zone (%s)', async (_, now, isDue) => {
+  ['on Sunday evening, a delivery on Monday is due tomorrow', '2026-03-02T03:00:00Z', [false, true]],
+  ['on Monday morning, a delivery on Monday is due today', '2026-03-02T12:00:00Z', [true, false]],
+  ['on Monday before midnight, a delivery on Monday is still due today', '2026-03-03T04:30:00Z', [true, false]],
+])('by the shop’s clock, %s', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });

@@ -7,9 +7,9 @@ import { Orders } from './orders';
 import type { Order } from './types';
 
 it.each([
-  ['cancelled all the same', 4, false],
-  ['not cancelled', 1, true],
-])('reports a failed cancellation only if the order isn’t cancelled (%s)', async (_name, statusId, isTold) => {
+  ['shows no error if the order is cancelled all the same', 4, false],
+  ['shows an error if the order isn’t cancelled', 1, true],
+])('if the request to cancel an order fails, %s', async (_name, statusId, isTold) => {
   const request = async ({ url }: { url: string }) => (url.endsWith('/_cancel') ? Promise.reject({}) : { statusId });
   const dialog = ({ inputs }: { inputs: { cancel: () => Promise<void> } }) => inputs.cancel();
   TestBed.configureTestingModule({
@@ -27,7 +27,7 @@ it.each([
   expect([told.mock.calls.length, cancelled.mock.calls.length]).toEqual(isTold ? [1, 0] : [0, 1]);
 });
 
-it('hadOpenOrder is true as soon as an order is placed', () => {
+it('remembers that the shopper has an order on its way as soon as they have placed it', () => {
   localStorage.setItem('hadOpenOrder', 'false');
   TestBed.configureTestingModule({
     providers: [Api, Config, MDesign].map(provide => ({ provide, useValue: {} })),

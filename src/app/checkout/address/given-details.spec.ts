@@ -2,7 +2,7 @@ import { removeStoredDetails, storeDetails, getStoredDetails } from './given-det
 
 afterEach(() => vi.useRealTimers());
 
-it('returns stored checkout details only to the shopper who entered them, and only for a day', () => {
+it('stores details typed in the checkout for a day, and only for the shopper who typed them', () => {
   vi.useFakeTimers();
   const address = { typed: { city: 'Haifa' }, begun: {} };
   storeDetails({ address }, 501);

@@ -23,8 +23,14 @@ it.each([
 });
 
 it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
-  ['accepts a stored number that follows them', stored, {}, true, '0505550101'],
-  ['replaces the stored number with a new one', stored, { customPhoneNumber: '7777777' }, true, '0507777777'],
+  ['accepts a stored number that follows the rules', stored, {}, true, '0505550101'],
+  [
+    'replaces the stored number if the shopper types another',
+    stored,
+    { customPhoneNumber: '7777777' },
+    true,
+    '0507777777',
+  ],
   ['rejects a new number that is too short', stored, { customPhoneNumber: '777' }, false, '050777'],
   ['rejects an area code that isn’t allowed', stored, { areaCode: '054' }, false, '0545550101'],
   [
@@ -35,7 +41,7 @@ it.each<[string, Phone | undefined, Partial<Phone>, boolean, string]>([
     '0521234567',
   ],
   [
-    'accepts a stored number that no longer follows them',
+    'accepts a stored number even if it no longer follows the rules',
     { ...stored, customPhoneNumber: '55' },
     {},
     true,

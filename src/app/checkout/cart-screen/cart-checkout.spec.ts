@@ -103,13 +103,13 @@ describe('the checkout button', () => {
     ['opens the checkout', {}, TO_CHECKOUT],
     ['waits until the cart is saved, then opens the checkout', { isSaving: true }, TO_CHECKOUT],
     [
-      'shows an alert if the cart is below the retailer’s minimum',
+      'shows an alert if the cart costs less than the retailer’s minimum',
       { settings: { minimumOrderPrice: '11' } },
       undefined,
     ],
-    ['shows an alert if the cart is below the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
+    ['shows an alert if the cart costs less than the area’s minimum', { area: { deliveryMinimumCost: 11 } }, undefined],
     [
-      'applies the shopper’s own minimum instead of the area’s, even if it is 0',
+      'opens the checkout below the area’s minimum if the shopper’s personal minimum is 0',
       { area: { deliveryMinimumCost: 11 }, user: { personalMinOrderLimit: 0 } },
       TO_CHECKOUT,
     ],
@@ -134,7 +134,7 @@ describe('the checkout button', () => {
     orderInEdit: { id: 5, statusId: 1 as const, shippingTimeFrom: '2020-01-01' },
   };
 
-  it('shows an alert if the time for updating the order is over', async () => {
+  it('shows an alert if it is too late to update the order being edited', async () => {
     const { asked, went } = await press(tooLate);
     expect([went, asked]).toEqual([undefined, 1]);
   });
@@ -160,10 +160,14 @@ describe('the checkout button', () => {
 
     it.each([
       ['updates the order', {}, 1],
-      ['doesn’t update the order if the shopper leaves while the cart is being saved', { isLeavingLate: true }, 0],
-      ['doesn’t overwrite an update from another device', { isUpdated: true }, 0],
-      ['updates the order if the shopper’s credit is just enough', { credit: 25 }, 1],
-      ['doesn’t update the order if the credit isn’t enough for the delivery fee', { credit: 24 }, 0],
+      [
+        'doesn’t update the order if the shopper leaves the screen while the cart is being saved',
+        { isLeavingLate: true },
+        0,
+      ],
+      ['doesn’t update the order if another device has already updated it', { isUpdated: true }, 0],
+      ['updates the order if the shopper’s credit just covers the price and the delivery fee', { credit: 25 }, 1],
+      ['doesn’t update the order if the shopper’s credit doesn’t cover the delivery fee', { credit: 24 }, 0],
     ])('%s', async (_, setup, updates) => {
       const { went } = await press({ lines: 2, tags: [notThen], orderInEdit, ...setup });
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
@@ -171,29 +175,29 @@ describe('the checkout button', () => {
 
     it.each([
       ['updates the order once the shopper has confirmed their age', true, 1],
-      ['doesn’t update the order unless the shopper confirms their age', false, 0],
+      ['doesn’t update the order if the shopper doesn’t confirm their age', false, 0],
     ])('if another device has added beer, %s', async (_, isOldEnough, updates) => {
       const { asked } = await press({ orderInEdit, ageRestriction: 18, isOldEnough });
       expect([asked, start.mock.calls.length]).toEqual([1, updates]);
     });
 
-    it('updates the order at the price that the shopper has seen, even if another device adds products', async () => {
+    it('if another device adds products, the update still uses the price that the shopper has seen', async () => {
       await press({ lines: 2, tags: [notThen], orderInEdit, isShared: true });
       expect(start).toHaveBeenCalledWith(orderInEdit, 10, undefined);
     });
 
     it.each([
-      ['confirmed', false],
-      ['dismissed', true],
+      ['confirms', false],
+      ['dismisses', true],
     ])(
-      'ends the edit if the store has begun to pack the order, however the alert is closed (%s)',
+      'ends the edit after the shopper %s the alert that the store is already packing the order',
       async (_, isDismissing) => {
         const { asked, left } = await press({ orderInEdit: { ...orderInEdit, statusId: 6 }, isDismissing });
         expect([asked, left, start.mock.calls.length]).toEqual([1, 1, 0]);
       },
     );
 
-    it('does nothing if the back end’s response with the order is empty', async () => {
+    it('doesn’t update the order if the back end’s response is empty', async () => {
       const log = vi.spyOn(console, 'error').mockReturnValue();
       const { went } = await press({ orderInEdit, isAnswered: false });
       log.mockRestore();

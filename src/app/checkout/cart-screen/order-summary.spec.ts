@@ -4,7 +4,7 @@ import { orderSummary } from './order-summary';
 it.each([
   ['Israel', '₪', 'Wednesday 06/03', '00:30 - 02:00'],
   ['America', '$', 'Wednesday 03/06', '12:30\u00a0AM - 2:00\u00a0AM'],
-])('sums up an updated order, with date and time as usual in %s', (_, currencySymbol, day, time) => {
+])('the summary of an updated order shows date and time as usual in %s', (_, currencySymbol, day, time) => {
   display.currencySymbol = currencySymbol;
   const slot = { shippingTimeFrom: '2030-03-06T00:30:00.000Z', shippingTimeTo: '2030-03-06T02:00:00.000Z' };
   const lines = [

@@ -5,12 +5,12 @@ import { resumedCheckout, startOfSlotWeek } from './resume';
 const now = '2026-03-04T15:00:00Z';
 
 it.each([
-  ['from the Sunday before the delivery', '2026-03-18T00:00:00Z', '2026-03-15'],
-  ['from today if the delivery is this week', '2026-03-06T00:00:00Z', '2026-03-04'],
-  ['from today if the delivery is today', '2026-03-04T00:00:00Z', '2026-03-04'],
-  ['from the day of the delivery if that is over', '2026-02-27T00:00:00Z', '2026-02-27'],
-  ['from today if no day was chosen', undefined, '2026-03-04'],
-])('a shopper who returns from an unfinished payment sees the slots %s', (_, day, start) => {
+  ['for the whole week of the delivery, from Sunday on', '2026-03-18T00:00:00Z', '2026-03-15'],
+  ['from today on if the delivery is this week', '2026-03-06T00:00:00Z', '2026-03-04'],
+  ['from today on if the delivery is today', '2026-03-04T00:00:00Z', '2026-03-04'],
+  ['from the chosen day on if that day is in the past', '2026-02-27T00:00:00Z', '2026-02-27'],
+  ['from today on if no day was chosen', undefined, '2026-03-04'],
+])('after an unfinished payment, the shopper sees the slots %s', (_, day, start) => {
   expect(startOfSlotWeek(day, new Date(now))).toBe(`${start}T00:00:00.000Z`);
 });
 
@@ -30,24 +30,24 @@ const area: AreaTimes = {
 
 it.each([
   [
-    'at the payment if the slot is still available',
+    'to the payment if the chosen slot is still available',
     'payment',
     { deliveryTimeId: 5 },
     { deliveryChoice: 'localDelivery', deliveryDay: day, deliveryTime: slot },
   ],
   [
-    'at the choice of a slot if the slot is gone',
+    'to the choice of a slot if the chosen one is no longer available',
     'times',
     { deliveryTimeId: 6, shippingCarrierCode: '77' },
     { deliveryChoice: 'localDelivery', shippingCarrierCode: '77', isTimeGone: true },
   ],
   [
-    'at the payment if a carrier delivers the order',
+    'to the payment if the order is sent by post',
     'payment',
     { shippingServiceCode: 'post', shippingCarrierCode: 'national' },
     { deliveryChoice: 'shipping', deliveryDay: { serviceCode: 'post' } },
   ],
-])('a shopper who returns from an unfinished payment continues %s', (_, step, options, timesDetails) => {
+])('after an unfinished payment, the shopper returns %s', (_, step, options, timesDetails) => {
   const payments = [
     { methodId: 11, amount: 5 },
     { methodId: 34, amount: 20, token: 'gift', lastFourDigits: '0004' },

@@ -17,7 +17,7 @@ it.each([
     ],
   ],
   ['offer no tip if the shopper picks up the order', PICKUP, [OFFERS, TIP_DONATION], [[OFFERS, [8]]]],
-  ['are empty for a pickup if there is only a tip to offer', PICKUP, [TIP_DONATION], []],
+  ['are empty if the shopper picks up the order, and there is only a tip to offer', PICKUP, [TIP_DONATION], []],
   ['leave out empty sections', DELIVERY, [COUPONS], []],
 ])('last-minute recommendations %s', (_, deliveryType, types, expected) => {
   const recommendations = {

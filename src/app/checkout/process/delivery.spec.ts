@@ -86,7 +86,7 @@ async function create({
   return { ...made, delivery: TestBed.inject(CheckoutDelivery), draft, getTimes, pass: moveShopperTo, show };
 }
 
-it('searches for slots by the street and house number of the address', async () => {
+it('searches for slots by the street and house number that the shopper has typed', async () => {
   const { delivery, getTimes, draft } = await create();
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
   expect(getTimes.mock.calls[0][1]).toMatchObject({ address: { text1: 'Herzl 5', city: 'Haifa' } });
@@ -101,10 +101,10 @@ it.each([
     { msg: expect.stringContaining("we don't deliver to this address") },
   ],
   ['says that the address isn’t recognised', 400, {}, { msg: expect.stringContaining("didn't recognize") }],
-  ['offers the branch that delivers to the address', 303, { branchName: 'North' }, {}],
-  ['continues if the back end suggests no other addresses', 300, { addresses: [] }, undefined],
+  ['offers to switch to the branch that delivers to the address', 303, { branchName: 'North' }, {}],
+  ['continues with the typed address, as there are no suggestions', 300, { addresses: [] }, undefined],
   ['says that something went wrong', 500, {}, { msg: 'Something went wrong' }],
-])('if the request for slots fails, %s', async (_, statusCode, response, expected) => {
+])('if the request for slots returns status $1, $0', async (_, statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
 });
@@ -126,9 +126,9 @@ it.each([
 });
 
 it.each([
-  ['without a dialog (retailer that hides its branches)', false, 1, 0],
-  ['only after a dialog (retailer with address search by zip code)', true, 0, 1],
-])('if another branch has to deliver, switches to it %s', async (_, lookup, passed, asked) => {
+  ['without a dialog if the retailer hides the names of its branches', false, 1, 0],
+  ['only after a dialog if shoppers look up their address by zip code', true, 0, 1],
+])('if another branch delivers to the address, switches to it %s', async (_, lookup, passed, asked) => {
   const { delivery, pass } = await create({
     failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
     settings: { isHiddenBranchName: true, autocompleteAddressField: lookup },
@@ -140,8 +140,8 @@ it.each([
 
 it.each([
   ['the slots', false, QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
-  ['the address rules', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
-  ['the address rules with zip code lookup', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+  ['the retailer’s rules for addresses', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
+  ['the rules for a search by zip code', true, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
 ])(
   'keeps the shopper’s current branch if they leave the checkout while %s load',
   async (_, lookup, service, name, answer) => {
@@ -160,9 +160,9 @@ it.each([
 );
 
 it.each([
-  ['stays', 1],
-  ['leaves', 0],
-])('alerts if the order is below the minimum, unless the shopper leaves the checkout (shopper %s)', async (_, told) => {
+  ['if the cart costs less than the minimum, shows an alert', 1],
+  ['after the shopper has left the checkout, shows no alert about the minimum price', 0],
+])('%s', async (_, told) => {
   let answer!: () => void;
   const before = new Promise<void>(resolve => (answer = resolve));
   const { delivery, dialog } = await create({ before, answer: { deliveryMinimumCost: 50 } });
@@ -173,7 +173,7 @@ it.each([
   expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
-it('if several places match the address, stores the chosen one only in the order', async () => {
+it('if several addresses match the typed one, the order gets the one that the shopper chooses', async () => {
   const { delivery, dialog, draft, requests } = await create({
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
@@ -184,13 +184,13 @@ it('if several places match the address, stores the chosen one only in the order
   expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 
-it('keeps the known slots if the request for new ones fails', async () => {
+it('the shopper can continue with the slots already loaded if a request for new ones fails', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };
   const { delivery } = await create({ failure: { statusCode: 500 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toBeUndefined();
 });
 
-it('loads the slots of the default area again if the address isn’t recognised', async () => {
+it('if the address isn’t recognised, loads the slots again without an address', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const }, defaultSelected: true };
   const { delivery, draft } = await create({ failure: { statusCode: 400 }, times: { branchArea } });
   expect(await delivery.getDeliveryTimes()).toHaveProperty('msg');
@@ -198,21 +198,25 @@ it('loads the slots of the default area again if the address isn’t recognised'
 });
 
 it.each<[string, Setup, boolean]>([
-  ['shows an alert for a cart below the area’s minimum', { answer: { deliveryMinimumCost: 60 } }, false],
+  ['shows an alert if the cart costs less than the area’s minimum', { answer: { deliveryMinimumCost: 60 } }, false],
   ['accepts a first order below the area’s minimum', { answer: { deliveryMinimumCost: 60 }, isFirstOrder: true }, true],
   [
     'accepts a cart below the area’s minimum if the last order can’t be loaded',
     { answer: { deliveryMinimumCost: 60 }, isFirstOrder: null },
     true,
   ],
-  ['shows an alert for a cart below the retailer’s minimum', { settings: { minimumOrderPrice: '60' } }, false],
   [
-    'accepts a cart below the retailer’s minimum if the shopper’s own minimum is 0',
+    'shows an alert if the cart costs less than the retailer’s minimum',
+    { settings: { minimumOrderPrice: '60' } },
+    false,
+  ],
+  [
+    'accepts a cart below the retailer’s minimum if the shopper’s personal minimum is 0',
     { settings: { minimumOrderPrice: '60' }, user: { personalMinOrderLimit: 0 } },
     true,
   ],
   [
-    'accepts a cart below the minimum of the scheduled area if an express area delivers it',
+    'accepts an express order below the minimum for scheduled deliveries',
     {
       answer: {
         deliveryMinimumCost: 60,
@@ -225,13 +229,13 @@ it.each<[string, Setup, boolean]>([
     },
     true,
   ],
-])('checks the minimum order total: %s', async (_, setup, mayGoOn) => {
+])('checks the minimum price of an order: %s', async (_, setup, mayGoOn) => {
   const { delivery, dialog } = await create(setup);
   const refusal = await delivery.getDeliveryTimes();
   expect([refusal, dialog.mock.calls.length]).toEqual(mayGoOn ? [undefined, 0] : [{}, 1]);
 });
 
-it('uses the shopper’s current area if it delivers to the address, otherwise the first that does', async () => {
+it('uses the shopper’s current area if it delivers to the address, otherwise the first area that does', async () => {
   const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const }));
   const { delivery, draft } = await create({ answer: { areas } });
   await delivery.getDeliveryTimes();
@@ -243,12 +247,12 @@ it('uses the shopper’s current area if it delivers to the address, otherwise t
 
 it.each([
   ['the shopper’s current area', [1, 2], false, 2],
-  ['a scheduled area if the shopper wants a scheduled delivery', [5, 1], false, 1],
-  ['an express area if the shopper wants an express delivery', [1, 5], true, 5],
-  ['an express area if there is no scheduled one', [5, 6], false, 5],
-  ['a scheduled area if the express area is full', [7, 1], true, 1],
-  ['a full express area if there is no other', [7, 7], true, 7],
-])('chooses one of the areas that deliver to the address: %s', async (_, ids, isExpress, id) => {
+  ['an area for scheduled delivery if the shopper wants that', [5, 1], false, 1],
+  ['an area for express delivery if the shopper wants that', [1, 5], true, 5],
+  ['an area for express delivery if there is no scheduled delivery', [5, 6], false, 5],
+  ['an area for scheduled delivery if express delivery is fully booked', [7, 1], true, 1],
+  ['a fully booked area if there is no other', [7, 7], true, 7],
+])('of the areas that deliver to the address, chooses %s', async (_, ids, isExpress, id) => {
   const times = (id: number) => ({ localDelivery: { 5: { id, type: 5, isFull: id === 7 } as const } });
   const areas = ids.map(id => ({
     id,

@@ -73,20 +73,20 @@ it.each([
     { asked: 0, travel: { ...travel, override: false }, saved: 1 },
   ],
   [
-    'opens a dialog if the cart will cost more at the delivery',
+    'opens a dialog if the cart will cost more on the day of the delivery',
     regular,
     { then: 60 },
     { asked: 1, travel: { ...travel, override: true }, saved: 2 },
   ],
   ['requests today’s prices if the slot has no end', open, { then: 60 }, { asked: 0, travel: null, saved: 1 }],
   [
-    'requests today’s prices if promotions don’t depend on the delivery time',
+    'requests today’s prices if the retailer’s promotions don’t depend on the delivery time',
     regular,
     { then: 60, settings: { specialsCalculationTime: '2' } },
     { asked: 0, travel: null, saved: 1 },
   ],
   [
-    'opens no dialog if the shopper leaves the checkout during the check',
+    'opens no dialog about higher prices if the shopper leaves the checkout',
     regular,
     { then: 60, isLeft: true },
     { asked: 0, travel: null, saved: 2 },
@@ -95,31 +95,40 @@ it.each([
   expect(await check(times, setup)).toEqual({ isRight: true, told: '', ...expected });
 });
 
-it('doesn’t accept the slot if the shopper would rather choose another', async () => {
+it('doesn’t accept the chosen slot if the shopper declines the higher prices on that day', async () => {
   expect((await check(regular, { then: 60, answer: false })).isRight).toBe(false);
 });
 
-describe('if the cart has changed since the slot was chosen', () => {
+describe('after the cart has changed, the check of the chosen slot', () => {
   const tooMany = { isUnderQuantityLimit: false };
   it.each([
-    ['too many products for a delivery within hours', { type: 2, limits: tooMany, says: /limited to 12 items/ }],
-    ['products that aren’t sold express', { type: 2, limits: { isEnabled: false }, says: /express items only/ }],
     [
-      'too many products for an express delivery',
+      'shows an alert about too many products for a delivery within hours',
+      { type: 2, limits: tooMany, says: /limited to 12 items/ },
+    ],
+    [
+      'shows an alert about products that can’t be delivered by express',
+      { type: 2, limits: { isEnabled: false }, says: /express items only/ },
+    ],
+    [
+      'shows an alert about too many products for an express delivery',
       { type: 5, isOffered: true, limits: tooMany, says: /limited to 12 items/ },
     ],
     // If express delivery is a mode of the shop, slots of type 2 don't count as express.
-    ['many products, but the slot doesn’t count as express', { type: 2, isOffered: true, limits: tooMany, says: /^$/ }],
-    ['many products, but an ordinary slot', { type: 1, limits: tooMany, says: /^$/ }],
-    ['few products', { type: 2, limits: {}, says: /^$/ }],
-  ])('alerts only if it no longer fits the express slot (%s)', async (_, { type, says, ...setup }) => {
+    [
+      'accepts many products if a delivery within hours doesn’t count as express',
+      { type: 2, isOffered: true, limits: tooMany, says: /^$/ },
+    ],
+    ['accepts many products for an ordinary delivery', { type: 1, limits: tooMany, says: /^$/ }],
+    ['accepts few products for a delivery within hours', { type: 2, limits: {}, says: /^$/ }],
+  ])('%s', async (_, { type, says, ...setup }) => {
     const { isRight, told } = await check(at({ type }), setup);
     expect(told).toMatch(says);
     expect(isRight).toBe(!told);
   });
 });
 
-it('the chosen slot has to be checked again as soon as the cart changes', async () => {
+it('the chosen slot has to be checked again after the cart has changed', async () => {
   await check(regular);
   const timeCheck = TestBed.inject(TimeCheck);
   expect(timeCheck.isOutdated).toBe(false);

@@ -11,7 +11,7 @@ function openShop(): LatestOrder {
 
 beforeEach(() => localStorage.clear());
 
-it('stores an order without its payment token, and finds it by its cart after a reload', () => {
+it('keeps the details of the latest order after a reload, but never stores its payment token', () => {
   const request = { cartId: 9, friendlyName: 'Rosa', payments: [{ methodId: 2, token: 'secret' }] };
   openShop().storeRequest(request as unknown as OrderRequest, 100);
   expect(JSON.stringify(localStorage)).not.toContain('secret');

@@ -179,10 +179,10 @@ const finish = ['app.cart.checkout.finish', expect.objectContaining({ order: 7 }
 beforeEach(() => localStorage.clear());
 
 it.each<[name: string, answers: Answer[], retries: number[]]>([
-  ['with the first request', [placed], [4]],
+  ['with a single request if that succeeds', [placed], [4]],
   ['with the third request if the first two fail', [outage, { statusCode: 0 }, placed], [4, 3, 2]],
-  ['only once if the first response is lost', [{ statusCode: 0 }, existing], [4, 3]],
-])('places and confirms the order %s', async (_, answers, retries) => {
+  ['only once if the first request gets no response', [{ statusCode: 0 }, existing], [4, 3]],
+])('places the order %s', async (_, answers, retries) => {
   const { tries, cancelled, go, cart, paths, steps } = await submit(answers);
   expect(tries.map(({ retries }) => retries)).toEqual(retries);
   expect(tries[0]['payments']).toMatchObject([{ methodId: 2, isMain: true, token: 'token', preAuthAmount: 100 }]);
@@ -198,13 +198,18 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
 });
 
 it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
-  ['five failed requests for a card payment', [outage, outage, outage, outage, outage], undefined, 5, 100],
-  ['a refused order', [refused], undefined, 1, 100],
-  ['one failed request for a payment by phone', [outage], { paymentMethod: 'CallCustomer' }, 1],
+  ['cancels the card payment after five requests', [outage, outage, outage, outage, outage], undefined, 5, 100],
+  ['cancels the card payment at once if the back end refuses the order', [refused], undefined, 1, 100],
+  ['doesn’t try again if the shopper pays by phone', [outage], { paymentMethod: 'CallCustomer' }, 1],
   // These tokens are account and order numbers, which the next order uses again. So they aren't cancelled.
-  ['a refused order on store credit', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
-  ['a refused order of an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
-])('shows the failure, and cancels any approved payment, after %s', async (_, answers, details, count, amount) => {
+  [
+    'cancels no payment if the shopper pays with store credit',
+    [refused],
+    { paymentMethod: 'StoreCredit', storeCredit: 'A1' },
+    1,
+  ],
+  ['cancels no payment if an organisation pays', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
+])('if the order can’t be placed, shows the error, and %s', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
   expect(cancelled).toEqual(amount && { payments: [expect.objectContaining({ token: 'token', amount })] });
@@ -217,17 +222,17 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
 const there = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<typeof submit>[2]]>([
-  ['was placed', 1, [placed]],
-  ['was placed, but the response was lost', 1, [{ statusCode: 0 }, existing]],
+  ['a purchase if the order is placed', 1, [placed]],
+  ['a purchase if the order is placed, but the response is lost', 1, [{ statusCode: 0 }, existing]],
   [
-    'was found after all requests had failed',
+    'no purchase if the order is only found after all requests have failed',
     0,
     Array(5).fill({ statusCode: 0 }),
     { duplicate: [{}, { statusCode: 0 }, there] },
   ],
-  ['was placed by another device', 0, [], { duplicate: there }],
-  ['was placed by another device during the payment', 0, [placed], { page: existing }],
-])('if the order %s, reports it to analytics %i times', async (_, times, answers, setup) => {
+  ['no purchase if another device has placed the order', 0, [], { duplicate: there }],
+  ['no purchase if another device places the order during the payment', 0, [placed], { page: existing }],
+])('analytics gets %s', async (_, times, answers, setup) => {
   const { go, push } = await submit(answers, undefined, setup);
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
@@ -253,7 +258,7 @@ it('after another device has ordered the cart, products that aren’t in that or
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 
-it('if the cart is already ordered, shows that order, and doesn’t charge the card again', async () => {
+it('if the cart has already been ordered, shows that order instead of charging the card again', async () => {
   const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, {
     duplicate: { orderExists: true, orderId: 7 },
   });
@@ -264,7 +269,7 @@ it('if the cart is already ordered, shows that order, and doesn’t charge the c
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('after a lost response, searches for the order, and shows it instead of a failure', async () => {
+it('shows an order that was placed, although its request got no response', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const { tries, go, cart, emit } = await submit([{ statusCode: 0 }], { paymentMethod: 'CallCustomer' }, { duplicate });
   expect(tries).toHaveLength(1);
@@ -273,7 +278,7 @@ it('after a lost response, searches for the order, and shows it instead of a fai
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('if the response is lost and the retry is refused, searches for the order and shows it', async () => {
+it('shows an order that was placed without a response, although the second request is refused', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert, cancelled, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
@@ -287,7 +292,7 @@ const dearer = (cart: { total: object }) => void Object.assign(cart.total, { fin
 it.each([
   ['since the shopper saw it', 90, undefined, 0],
   ['while the card was being charged', 100, dearer, 1],
-])('orders nothing if the total has changed %s', async (_, shown, meanwhile, pages) => {
+])('places no order if the price has changed %s', async (_, shown, meanwhile, pages) => {
   const { tries, alert, cancelled, payWithCreditCard } = await submit([placed], undefined, { shown, meanwhile });
   expect(payWithCreditCard).toHaveBeenCalledTimes(pages);
   expect(tries).toEqual([]);
@@ -295,7 +300,7 @@ it.each([
   expect(!!cancelled).toBe(pages > 0);
 });
 
-it('an order that is cancelled before the payment is neither paid nor sent', async () => {
+it('charges nothing if the order is cancelled before the payment', async () => {
   const { tries, payWithCreditCard } = await submit([placed], undefined, { isGivenUp: true });
   expect([tries.length, payWithCreditCard.mock.calls.length]).toEqual([0, 0]);
 });
@@ -311,9 +316,9 @@ it('if another device orders the cart during the payment, cancels the payment an
 });
 
 it.each([
-  ['before the credit card’s payment page opened', existing],
-  ['as soon as the credit card was charged', { actionResponse: { id: 7 } }],
-])('shows an order that was placed %s', async (_, page) => {
+  ['was already placed when the shopper wanted to pay by card', existing],
+  ['is placed together with the card payment', { actionResponse: { id: 7 } }],
+])('shows the confirmation if the order %s', async (_, page) => {
   const { tries, go, payWithCreditCard } = await submit([outage], undefined, { page });
   expect(payWithCreditCard).toHaveBeenCalledTimes(1);
   expect(tries).toMatchObject([{ checkoutResponse: { id: 7 } }]);
@@ -323,14 +328,14 @@ it.each([
 it.each<[name: string, answers: Answer[], page?: object]>([
   ['when the order is sent', [{ statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } }]],
   ['before the card is charged', [], { statusCode: 409, response: { code: 'deliveryTimeNotAvailable' } }],
-])('if the slot is gone %s, shows an alert and opens the times step', async (_, answers, page) => {
+])('if the slot is no longer available %s, lets the shopper choose another', async (_, answers, page) => {
   const { alert, draft, steps } = await submit(answers, undefined, page && { page });
   expect(alert).toHaveBeenCalledTimes(1);
   expect(draft.timesDetails?.deliveryTime).toBeUndefined();
   expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times');
 });
 
-it('says that the slot is gone, even if the shopper has started another order meanwhile', async () => {
+it('if the slot is no longer available, shows an alert even after the shopper has begun another order', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).reset() });
   expect(alert).toHaveBeenCalledTimes(1);
@@ -351,7 +356,7 @@ it('if an order paid by PayPal is refused, cancels the payment', async () => {
   expect(draft.paymentDetails).toEqual({ paymentMethod: 'PayPal' });
 });
 
-it('if an order paid by PayPal gets no response, the shopper has to approve a new payment', async () => {
+it('if the request for an order paid by PayPal gets no response, the shopper has to pay again', async () => {
   const lost = { statusCode: 0 };
   const duplicate = [{}, lost, {}];
   const { released, steps, tries } = await submit([lost, lost, lost, lost, lost], paypal, { duplicate, presses: 2 });
@@ -367,8 +372,8 @@ const ebt: PaymentDetails = {
 const others = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[], released: string[]]>([
-  ['the first EBT payment if the shopper enters no PIN for the second', { pins: 1 }, [], ['pin 1']],
-  ['both EBT payments if the credit card’s payment page fails', { page: outage }, [], ['pin 1', 'pin 2']],
+  ['the payment by food stamps if the shopper enters no PIN for the cash benefits', { pins: 1 }, [], ['pin 1']],
+  ['both EBT payments if the credit card’s payment page can’t be opened', { page: outage }, [], ['pin 1', 'pin 2']],
   [
     'both EBT payments if another device has ordered the cart',
     { page: outage, duplicate: [{}, others] },
@@ -376,25 +381,25 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
     ['pin 1', 'pin 2'],
   ],
   [
-    'both EBT payments if the cart is ordered before the credit card’s payment page opens',
+    'both EBT payments if the order was already placed when the shopper wanted to pay by credit card',
     { page: existing },
     [existing],
     ['pin 1', 'pin 2'],
   ],
   [
-    'no payment if the order is placed as soon as the credit card is charged',
+    'no payment if the order is placed together with the credit card payment',
     { page: { actionResponse: { id: 7 } } },
     [existing],
     [],
   ],
   ['all payments if the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['no payment if the order is placed', {}, [placed], []],
-])('when paying by EBT and credit card, cancels %s', async (_, options, answers, expected) => {
+])('for an order paid by EBT card and credit card, cancels %s', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });
 
-it('an order placed as soon as the card is charged isn’t mistaken for an order of another device', async () => {
+it('cancels no payment if a search finds the order that was placed together with the card payment', async () => {
   const { released } = await submit([placed], ebt, {
     page: { actionResponse: { id: 7 } },
     duplicate: [{}, others],
@@ -402,7 +407,7 @@ it('an order placed as soon as the card is charged isn’t mistaken for an order
   expect(released).toEqual([]);
 });
 
-it('shows an order that is placed after the shopper has closed the card’s payment page', async () => {
+it('shows the placed order if the shopper closes the payment page right after entering the card', async () => {
   const { go, released } = await submit([], ebt, {
     isOrderedOnPage: true,
     // Entering the card takes the shopper a minute.
@@ -414,7 +419,7 @@ it('shows an order that is placed after the shopper has closed the card’s paym
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
 });
 
-it('cancels a PayPal payment if the cart is already ordered', async () => {
+it('cancels a PayPal payment if the cart has already been ordered', async () => {
   const { released, tries } = await submit([], paypal, { duplicate: others });
   expect([tries, released]).toEqual([[], ['consent']]);
 });

@@ -22,9 +22,9 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
     { address: undefined },
     [],
   ],
-  ['keeps its area after a pick-and-go order', { areaId: 108 }, {}, []],
+  ['keeps its area if the shopper has bought in the store with Pick & Go', { areaId: 108 }, {}, []],
   [
-    'gets the phone number in parts if the retailer has rules for phone numbers',
+    'gets area code and number separately if the retailer has rules for phone numbers',
     { customPhoneValidation: true, phoneNumber: '972', phoneNumberObject: typed },
     { phones: { 3: { ...typed, phoneNumber: '0501234567', typeVal: 3 } } },
     [],

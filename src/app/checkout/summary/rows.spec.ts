@@ -30,44 +30,39 @@ const points: PaymentDetails = {
 const gift = (amount: number) => ({ giftCards: { 34: { methodId: 34, amount } as const } });
 
 it.each<[string, Sums, total: number, shares: string[]]>([
-  ['a card', sums(50, 10, byCard), 60, ['60.00']],
+  ['a credit card pays the whole price', sums(50, 10, byCard), 60, ['60.00']],
   // The cart contained more when the shopper redeemed the points.
   [
-    'points that exceed the price of the products',
+    'points pay for products, but not for the delivery',
     sums(20, 10, { ...points, userPointsToCashback: 84.6 }),
     10,
     ['10.00'],
   ],
   [
-    'points and a gift card that cover the whole price',
+    'the credit card pays nothing if points and a gift card cover the price',
     sums(50, 0, { ...points, userPointsToCashback: 30, ...gift(20) }),
     20,
     ['0.00', '20.00'],
   ],
+  ['a gift card pays for products and delivery', sums(149, 10, { ...byCard, ...gift(150) }), 159, ['9.00', '150.00']],
   [
-    'a gift card that exceeds the price of the products',
-    sums(149, 10, { ...byCard, ...gift(150) }),
-    159,
-    ['9.00', '150.00'],
-  ],
-  [
-    'food stamps for weighed products, with a deposit',
+    'food stamps pay the deposit for weighed products, but not the delivery',
     sums(20, 19.9, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }),
     41.9,
     ['22.00', '0.00', '19.90'],
   ],
-])('calculates the total and the share of each payment for an order paid by %s', (_, all, total, shares) => {
+])('in the summary of an order, %s', (_, all, total, shares) => {
   expect(totalAfterPoints(all)).toBe(total);
   expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
 });
 
 it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   ['prices that include tax', 53, byCard, []],
-  ['prices without tax, but a fee that includes it', 50, byCard, ['3.00']],
+  ['prices without tax, and a delivery fee with tax', 50, byCard, ['3.00']],
   ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00', '-22.00']],
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
   ['a gift card', 53, { ...byCard, ...gift(20) }, ['-20.00']],
-])('the listed prices and the rows below them add up to the amount to pay, with %s', (_, goods, payment, rows) => {
+])('in the summary of an order, all rows add up to the amount to pay, with %s', (_, goods, payment, rows) => {
   const all = sums(53, 10.6, payment);
   const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
   const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
@@ -76,7 +71,7 @@ it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
 });
 
-it('fractions of a cent in the prices don’t appear as tax', () => {
+it('fractions of a cent in the prices don’t appear as tax in the summary', () => {
   const lines = Array<object>(3).fill({ finalPriceForView: 17.666 }) as CartLine[];
   expect(taxAndPaymentRows(sums(53.01, 0, byCard), lines)).toEqual([]);
 });

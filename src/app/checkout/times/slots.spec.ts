@@ -24,24 +24,24 @@ const branchArea: BranchArea = {
   },
 };
 
-describe('the search for the chosen slot after all slots were loaded again', () => {
+describe('after the slots are loaded again', () => {
   it.each<[string, TimesDetails, string | undefined, number | undefined]>([
     ['finds the chosen slot and its day', { deliveryTime: slot(2) }, '2026-03-02', 2],
     [
-      'finds the chosen day of a slot that exists every week',
+      'finds the slot on the chosen day if it exists every week',
       { deliveryDay: day('2026-03-09', []), deliveryTime: slot(2) },
       '2026-03-09',
       2,
     ],
     [
-      'finds nothing if the chosen day is missing',
+      'finds no slot if the chosen day is missing',
       { deliveryDay: day('2026-03-16', []), deliveryTime: slot(2) },
       undefined,
       undefined,
     ],
-    ['finds a delivery within hours, with today as its day', { deliveryTime: slot(7) }, '2026-03-01', 7],
-    ['finds nothing if the chosen slot is missing', { deliveryTime: slot(3) }, undefined, undefined],
-    ['finds nothing if no slot was chosen', {}, undefined, undefined],
+    ['finds the chosen delivery within hours, and shows it for today', { deliveryTime: slot(7) }, '2026-03-01', 7],
+    ['finds no slot if the chosen one is missing', { deliveryTime: slot(3) }, undefined, undefined],
+    ['finds no slot if none was chosen', {}, undefined, undefined],
   ])('%s', (_, details, date, id) => {
     const { deliveryDay, deliveryTime } = findChosenSlot(details, branchArea);
     expect([deliveryDay?.date, deliveryTime?.id]).toEqual([date, id]);
@@ -51,7 +51,7 @@ describe('the search for the chosen slot after all slots were loaded again', () 
     ['delivery within hours', 2],
     ['delivery within days', 3],
     ['express delivery', 5],
-  ] as const)('finds the chosen slot if the area has no others (%s)', (_, type) => {
+  ] as const)('finds the chosen %s if the area offers nothing else', (_, type) => {
     const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
     const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
     const today = day('2026-03-01', [chosen], true);
@@ -60,33 +60,39 @@ describe('the search for the chosen slot after all slots were loaded again', () 
     expect(isChosenTimeAvailable({ branchArea: only, ...found })).toBe(true);
   });
 
-  it('finds nothing if the chosen express slot is full', () => {
+  it('finds no slot if the chosen express delivery is fully booked', () => {
     const chosen = slot(9, 8, { type: 5 });
     const full: BranchArea = { area: branchArea.area, times: { localDelivery: { 5: { ...chosen, isFull: true } } } };
     expect(findChosenSlot({ deliveryTime: chosen }, full)).toEqual({});
   });
 
-  it('finds the chosen shipping option, which has no slot', () => {
+  it('finds the delivery by post that the shopper has chosen', () => {
     const chosen: TimesDetails = { deliveryChoice: 'shipping', deliveryDay: { ...post } };
     expect(findChosenSlot(chosen, branchArea)).toEqual({ deliveryDay: post });
   });
 });
 
 it.each<[string, boolean, TimesDetails]>([
-  ['a slot of the area', true, { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(2) }],
   [
-    'a slot that the area doesn’t have',
+    'accepts a slot that the area still offers',
+    true,
+    { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(2) },
+  ],
+  [
+    'rejects a slot that the area no longer offers',
     false,
     { branchArea, deliveryDay: day('2026-03-02', []), deliveryTime: slot(3) },
   ],
-  ['a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
-  ['a shipping option of the area', true, { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } }],
-  ['no choice', false, {}],
-])('accepts only a time that the area still offers (%s)', (_, isChosen, details) =>
-  expect(isChosenTimeAvailable(details)).toBe(isChosen),
-);
+  ['rejects a day without a slot', false, { branchArea, deliveryDay: day('2026-03-02', []) }],
+  [
+    'accepts a delivery by post that the area still offers',
+    true,
+    { branchArea, deliveryChoice: 'shipping', deliveryDay: { ...post } },
+  ],
+  ['requires a slot', false, {}],
+])('the checkout %s', (_, isChosen, details) => expect(isChosenTimeAvailable(details)).toBe(isChosen));
 
-it('lists local delivery and shipping only if the area offers them', () => {
+it('lists local delivery and delivery by post only if the area offers them', () => {
   expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(deliveryChoicesOf)).toEqual([
     ['shipping'],
     ['localDelivery'],
@@ -94,7 +100,7 @@ it('lists local delivery and shipping only if the area offers them', () => {
   ]);
 });
 
-it('can sort slots by the start time shown to shoppers instead of the real one', () => {
+it('can sort slots by the start time that shoppers see instead of the real one', () => {
   const days = () => [
     day('2026-03-02', [slot(1, 12), slot(2, 10, { fromDisplay: '2026-03-02T14:00:00Z' }), slot(3, 9)]),
   ];

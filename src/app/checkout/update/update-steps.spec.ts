@@ -7,7 +7,7 @@ import { OrderEdit } from '../../orders/edit/order-edit';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
-describe('the steps in which the shopper pays for an edited order', () => {
+describe('the payment screen for an edited order', () => {
   let isHeld: boolean;
 
   function start() {
@@ -29,7 +29,7 @@ describe('the steps in which the shopper pays for an edited order', () => {
     return { close, go, steps: TestBed.inject(UpdateSteps) };
   }
 
-  it('accept no payment while the shopper is returning to the cart', async () => {
+  it('sends nothing while the shopper is returning to the cart', async () => {
     const { close, go, steps } = start();
     expect(steps.checkOrderOrLeave()).toBe(true);
     const left = steps.leave();
@@ -39,7 +39,7 @@ describe('the steps in which the shopper pays for an edited order', () => {
     expect(go).toHaveBeenCalledOnce();
   });
 
-  it('close when another device has ended the edit, but not while the update is being sent', async () => {
+  it('closes when another device ends the edit, but not while the update is being sent', async () => {
     const { close, go, steps } = start();
     const update = async () => {
       TestBed.inject(Events).emit('cart.update.complete', {});
@@ -56,7 +56,7 @@ describe('the steps in which the shopper pays for an edited order', () => {
     expect(go).toHaveBeenCalledOnce();
   });
 
-  it('accept no payment after the shopper has closed them', () => {
+  it('sends nothing after the shopper has closed it', () => {
     const { steps } = start();
     TestBed.resetTestingModule();
     expect(steps.checkOrderOrLeave()).toBe(false);

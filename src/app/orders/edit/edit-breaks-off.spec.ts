@@ -31,7 +31,7 @@ async function pass(ms: number): Promise<void> {
   }
 }
 
-it.each(seeds)('randomly interrupted edits leave only the shopper’s own products in the cart: seed %i', async seed => {
+it.each(seeds)('after interrupted edits of an order, none of its products stay in the cart (seed %i)', async seed => {
   vi.useFakeTimers();
   const random = seededRandom(seed);
   const pick = <T>(list: T[]): T => list[Math.floor(random() * list.length)];

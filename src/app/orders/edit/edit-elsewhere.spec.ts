@@ -43,7 +43,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   },
 );
 
-it('declining to edit the same order as another device keeps the other products in the cart', async () => {
+it('if the shopper declines to edit an order here, products added to it on another device stay in the cart', async () => {
   const device = await startWithCart();
   device.answers.push(false);
   device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
@@ -51,7 +51,7 @@ it('declining to edit the same order as another device keeps the other products 
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
-it('declining to edit the same order as another device removes the order’s products from the cart', async () => {
+it('if the shopper declines to edit an order here, the order’s products disappear from the cart', async () => {
   const device = await startWithCart();
   const { answers, backEnd, cart } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -89,7 +89,7 @@ it('doesn’t mix the products of two orders if two devices begin to edit them a
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('a device without a cart gets a new one, not the one in which another device edits an order', async () => {
+it('the first product in a new cart doesn’t go into the order that another device is editing', async () => {
   const device = await startWithCart();
   const { backEnd, cart } = device;
   // The shopper's own cart has just been ordered.
@@ -116,7 +116,7 @@ it.each<[name: string, left: Amounts]>([
   expect(await device.settled()).toEqual({ amounts: left, said });
 });
 
-it('keeps products that are added while another device ends the edit', async () => {
+it('keeps products that the shopper adds while another device ends the edit of an order', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: {} });
@@ -125,7 +125,7 @@ it('keeps products that are added while another device ends the edit', async () 
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [APPLES]: 1, [MILK]: 1 }));
 });
 
-it('if two devices end the edit of an order at once, products for the next order stay in the cart', async () => {
+it('a newly added product stays in the cart if two devices end the edit of an order at once', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -138,9 +138,9 @@ it('if two devices end the edit of an order at once, products for the next order
 });
 
 it.each([
-  ['one cart request', 0],
-  ['several cart requests at once', 2],
-])('lowering a quantity while another device ends the edit adds nothing to the cart (%s)', async (_name, requests) => {
+  ['one request in progress', 0],
+  ['several requests in progress', 2],
+])('a product whose quantity is being lowered leaves the cart when the edit ends (%s)', async (_name, requests) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -151,9 +151,9 @@ it.each([
 });
 
 it.each([
-  ['no response to the request that ends the edit', -2],
-  ['the request that ends the edit fails', 500],
-])('after a reload, an order that the shopper has declined to edit isn’t in the cart (%s)', async (_name, status) => {
+  ['no response from the back end', -2],
+  ['error from the back end', 500],
+])('a reload doesn’t bring back an order that the shopper declined to edit (%s)', async (_name, status) => {
   const first = await startWithCart();
   const { backEnd } = first;
   first.answers.push(false);
@@ -169,7 +169,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('after declining to edit the same order as another device, the shopper can still edit it later', async () => {
+it('the shopper can still edit an order that they declined to edit before', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   device.answers.push(false);
@@ -183,7 +183,7 @@ it('after declining to edit the same order as another device, the shopper can st
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('beginning to edit an order fails at once if the order can’t be loaded', async () => {
+it('reports an error if the order that the shopper wants to edit can’t be loaded', async () => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 } });
   device.backEnd.failing['users/:uid/orders/4'] = [500];
   editElsewhere(device);

@@ -32,13 +32,18 @@ afterEach(() => {
 
 it.each<[name: string, status: number, aisles: OrderStatus[], stage: Stage | undefined]>([
   ['a new order is RECEIVED', NEW, [], 'RECEIVED'],
-  ['a new order with an aisle that is being packed is IN_PROCESS', NEW, [NEW, PROCESSING], 'IN_PROCESS'],
-  ['a new order with a charged aisle is READY', NEW, [CHARGED, PROCESSING], 'READY'],
-  ['a packed order with a new aisle is IN_PROCESS', COLLECTED, [NEW], 'IN_PROCESS'],
-  ['a delivered order with a packed aisle is at FINISH', DELIVERED, [COLLECTED], 'FINISH'],
-  ['a processed order with an aisle of unknown status is IN_PROCESS', PROCESSING, [99 as OrderStatus], 'IN_PROCESS'],
-  ['an order of unknown status is at no stage', 99, [PROCESSING], undefined],
-])('isOrderInStatuses finds the stage of an order: %s', (_name, statusId, aisles, expected) => {
+  ['a new order is IN_PROCESS if the products of one aisle are being packed', NEW, [NEW, PROCESSING], 'IN_PROCESS'],
+  ['a new order is READY if the products of one aisle are already charged', NEW, [CHARGED, PROCESSING], 'READY'],
+  ['a packed order is IN_PROCESS even if the products of one aisle aren’t packed yet', COLLECTED, [NEW], 'IN_PROCESS'],
+  ['a delivered order is at FINISH even if one aisle is only marked as packed', DELIVERED, [COLLECTED], 'FINISH'],
+  [
+    'an order being packed is IN_PROCESS even if one aisle has an unknown status',
+    PROCESSING,
+    [99 as OrderStatus],
+    'IN_PROCESS',
+  ],
+  ['an order of unknown status has no stage', 99, [PROCESSING], undefined],
+])('the stage of an order: %s', (_name, statusId, aisles, expected) => {
   const order = { id: 1, statusId: statusId as OrderStatus, aisleStatuses: aisles.map(status => ({ status })) };
   const stages = Object.entries(ORDER_STATUS_STAGES).filter(([, stage]) => isOrderInStatuses(order, stage));
   expect(stages.map(([name]) => name)).toEqual(expected ? [expected] : []);
@@ -49,62 +54,77 @@ const byHours = { updateOrderType: '2', maxHourForOrderUpdate: '14', minutesBefo
 const at = (time: string) => `2026-03-02T${time}:00.000Z`;
 
 it.each<[name: string, settings: object, order: Partial<Order>, editable: boolean]>([
-  ['new', {}, {}, true],
-  ['new, but blocked by the store', {}, { isCustomerEditBlocked: true }, false],
+  ['can be edited if it is new', {}, {}, true],
+  ['can’t be edited if the store has blocked it', {}, { isCustomerEditBlocked: true }, false],
   // It is 14:00 in the shop. Slots write the shop's local time as if it were UTC.
-  ['new, but whose slot ended a minute ago', {}, { shippingTimeTo: at('13:59') }, false],
-  ['new, and whose slot ends in a minute', {}, { shippingTimeTo: at('14:01') }, true],
-  ['new, and delivered within days instead of in a slot', {}, { shippingTimeTo: undefined }, true],
-  ['new, but for Pick & Go', {}, { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO }, false],
-  ['being packed, with allowUpdateOrder', byStatus, { statusId: PROCESSING }, true],
-  ['being packed, without allowUpdateOrder', {}, { statusId: PROCESSING }, false],
-  ['packed, with allowUpdateOrder', byStatus, { statusId: COLLECTED }, false],
-  ['registered, with allowUpdateOrder', byStatus, { statusId: REGISTERED }, false],
-  ['new, but has a charged aisle', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
+  ['can’t be edited if its slot ended a minute ago', {}, { shippingTimeTo: at('13:59') }, false],
+  ['can be edited if its slot ends in a minute', {}, { shippingTimeTo: at('14:01') }, true],
+  ['can be edited if it is delivered within days instead of in a slot', {}, { shippingTimeTo: undefined }, true],
   [
-    'in its slot, but before the hour in maxHourForOrderUpdate',
+    'can’t be edited if the shopper bought it in the store with Pick & Go',
+    {},
+    { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO },
+    false,
+  ],
+  ['can be edited while it is being packed if the retailer allows that', byStatus, { statusId: PROCESSING }, true],
+  ['can’t be edited while it is being packed if the retailer doesn’t allow that', {}, { statusId: PROCESSING }, false],
+  ['can’t be edited once it is packed', byStatus, { statusId: COLLECTED }, false],
+  ['can’t be edited once the store has registered it', byStatus, { statusId: REGISTERED }, false],
+  ['can’t be edited once some of its products are charged', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
+  [
+    'can be edited in its slot if it is earlier than the hour that the retailer has set',
     { ...byHours, maxHourForOrderUpdate: '15' },
     { shippingTimeFrom: at('13:00') },
     true,
   ],
   // It is 14:00 in the shop, which is four hours (`minutesBeforeTimeSlot`) before 18:00.
-  ['a minute before the deadline of minutesBeforeTimeSlot', byHours, { shippingTimeFrom: at('18:01') }, true],
-  ['exactly at the deadline of minutesBeforeTimeSlot', byHours, { shippingTimeFrom: at('18:00') }, false],
-  ['charged, and in its slot', byHours, { statusId: CHARGED, shippingTimeFrom: at('13:00') }, false],
+  ['can be edited a minute before the retailer’s deadline', byHours, { shippingTimeFrom: at('18:01') }, true],
+  ['can’t be edited from the retailer’s deadline on', byHours, { shippingTimeFrom: at('18:00') }, false],
   [
-    'charged, and in its slot, with allowUpdateAfterOrderClosed',
+    'can’t be edited in its slot if it is already charged',
+    byHours,
+    { statusId: CHARGED, shippingTimeFrom: at('13:00') },
+    false,
+  ],
+  [
+    'can be edited in its slot, although it is charged, if the retailer allows that',
     { ...byHours, allowUpdateAfterOrderClosed: true },
     { statusId: CHARGED, shippingTimeFrom: at('13:00') },
     true,
   ],
-  [
-    'delivered, before maxHourForOrderUpdate',
-    { ...byHours, maxHourForOrderUpdate: '24' },
-    { statusId: DELIVERED },
-    false,
-  ],
-  ['cancelled, hours before its slot', byHours, { statusId: CANCELLED, shippingTimeFrom: at('23:00') }, false],
-])('decides whether an order can be edited (%s)', (_name, own, order, editable) => {
+  ['can’t be edited after the delivery', { ...byHours, maxHourForOrderUpdate: '24' }, { statusId: DELIVERED }, false],
+  ['can’t be edited if it is cancelled', byHours, { statusId: CANCELLED, shippingTimeFrom: at('23:00') }, false],
+])('an order %s', (_name, own, order, editable) => {
   retailer(own);
   expect(isOrderEditable({ id: 1, statusId: NEW, shippingTimeTo: at('20:00'), ...order })).toBe(editable);
 });
 
 it.each<[name: string, order: Partial<Order>, slots: object, can: boolean]>([
-  ['for a new order with enough time left', {}, {}, true],
-  ['for an express order', { deliveryTimeTypeId: DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY }, {}, false],
-  ['for an order being packed', { statusId: PROCESSING }, {}, false],
-  ['exactly at the deadline of canUpdateBeforeHours', { shippingTimeFrom: at('18:00') }, {}, false],
-  ['a minute before the deadline of canUpdateBeforeHours', { shippingTimeFrom: at('18:01') }, {}, true],
-  ['two days after the order was placed', { timePlaced: '2026-02-28T12:00:00Z' }, {}, false],
+  ['can be moved to another slot if it is new, and enough time is left', {}, {}, true],
   [
-    'two days after the order was placed, if maxPostponeDays is 3',
+    'can’t be moved to another slot if it is for express delivery',
+    { deliveryTimeTypeId: DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY },
+    {},
+    false,
+  ],
+  ['can’t be moved to another slot while it is being packed', { statusId: PROCESSING }, {}, false],
+  ['can’t be moved to another slot from the retailer’s deadline on', { shippingTimeFrom: at('18:00') }, {}, false],
+  ['can be moved to another slot a minute before the retailer’s deadline', { shippingTimeFrom: at('18:01') }, {}, true],
+  ['can’t be moved to another slot two days after it was placed', { timePlaced: '2026-02-28T12:00:00Z' }, {}, false],
+  [
+    'can be moved to another slot two days after it was placed if the retailer allows three',
     { timePlaced: '2026-02-28T12:00:00Z' },
     { maxPostponeDays: 3 },
     true,
   ],
-  ['if canUpdateBeforeHours isn’t set', {}, { canUpdateBeforeHours: undefined }, false],
-  ['if the retailer doesn’t let shoppers change slots', {}, { isActive: false }, false],
-])('decides whether an order can be moved to another slot (%s)', (_name, order, slots, can) => {
+  [
+    'can’t be moved to another slot if the retailer has set no deadline',
+    {},
+    { canUpdateBeforeHours: undefined },
+    false,
+  ],
+  ['can’t be moved to another slot if the retailer doesn’t allow that', {}, { isActive: false }, false],
+])('an order %s', (_name, order, slots, can) => {
   retailer({ changeTimeSlot: { isActive: true, canUpdateBeforeHours: 4, ...slots } }, [25]);
   const usual = {
     statusId: NEW,

@@ -23,9 +23,9 @@ beforeEach(() => {
 });
 
 it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<unknown>, amounts: Amounts]>([
-  ['is given up', ({ edit }) => edit.endEdit('givenUp'), { [RICE]: 10 }],
+  ['is cancelled', ({ edit }) => edit.endEdit('givenUp'), { [RICE]: 10 }],
   [
-    'is saved, together with products added after the order was sent',
+    'is saved',
     ({ backEnd, cart }) => {
       const { serverCartId: cartId } = cart;
       backEnd.carts.delete(cartId!);
@@ -36,7 +36,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [MILK]: 1 },
   ],
   [
-    'ends on another device, together with products that were added there',
+    'ends on another device',
     ({ backEnd, cart, edit }) => {
       backEnd.carts.set(cart.serverCartId!, { amounts: { [APPLES]: 1 } });
       void cart.init();
@@ -45,7 +45,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10, [APPLES]: 1 },
   ],
   [
-    'is given up after another tab has deleted its cart',
+    'is cancelled after another tab has deleted the order’s cart',
     ({ backEnd, cart, edit }) => {
       backEnd.carts.delete(cart.serverCartId!);
       return edit.endEdit('givenUp');
@@ -53,7 +53,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10 },
   ],
   [
-    'ends because it is too late, even if the back end can’t be notified',
+    'ends because it is too late to change the order',
     ({ backEnd, edit }) => {
       backEnd.failing['cancelEdit'] = [500];
       return edit.endEdit('tooLate');
@@ -61,7 +61,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     { [RICE]: 10 },
   ],
   [
-    'ends because its dialog was closed, without products added in the dialog',
+    'ends because the shopper has closed its dialog',
     ({ cart, edit }) => cart.addLine({ product: product(APPLES), quantity: 1 }).then(() => edit.endEdit('closed')),
     { [RICE]: 10 },
   ],
@@ -74,7 +74,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(device.edit.isOn).toBe(false);
 });
 
-it('brings back the shopper’s previous cart if the request to end an edit gets no response', async () => {
+it('brings back the shopper’s previous cart if the request to end an order’s edit gets no response', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   await device.settled();
@@ -84,7 +84,7 @@ it('brings back the shopper’s previous cart if the request to end an edit gets
   expect([...device.backEnd.carts.keys()]).toEqual([7]);
 });
 
-it('after editing an order, the cart is empty if another device has ordered the previous cart', async () => {
+it('after an order is edited, the cart is empty if another device has ordered its previous products', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   await device.settled();
@@ -95,7 +95,7 @@ it('after editing an order, the cart is empty if another device has ordered the 
   expect([...device.backEnd.carts.values()].flatMap(({ amounts }) => Object.keys(amounts))).toEqual([]);
 });
 
-it('an edit goes on if the back end refuses to end it', async () => {
+it('the shopper continues to edit an order if the back end refuses to end the edit', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   device.backEnd.failing['cancelEdit'] = [409];
@@ -105,12 +105,17 @@ it('an edit goes on if the back end refuses to end it', async () => {
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['the previous cart is back (request refused)', { reopen: [409] }, { [RICE]: 10 }],
-  ['the previous cart is back (no response)', { reopen: [-1] }, { [RICE]: 10 }],
-  ['the previous cart is back (order not loaded)', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
+  ['the previous cart comes back if the back end refuses the request', { reopen: [409] }, { [RICE]: 10 }],
+  ['the previous cart comes back if the request gets no response', { reopen: [-1] }, { [RICE]: 10 }],
+  ['the previous cart comes back if the order can’t be loaded', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
   // The back end has begun the edit, although its response was lost.
-  ['the edit goes on if it can’t be cancelled', { reopen: [-1], cancelEdit: [500] }, { [MILK]: 2, [BREAD]: 1 }, 4],
-])('after a failed request to edit an order, %s', async (_name, failing, amounts, editOrderId) => {
+  [
+    'the order stays in the cart if the edit can’t be cancelled',
+    { reopen: [-1], cancelEdit: [500] },
+    { [MILK]: 2, [BREAD]: 1 },
+    4,
+  ],
+])('when the shopper can’t edit an order because of an error, %s', async (_name, failing, amounts, editOrderId) => {
   const device = await startWithCart();
   Object.assign(device.backEnd.failing, failing);
   await expect(device.edit.askAndBeginEdit(device.backEnd.order)).rejects.toBeDefined();
@@ -118,7 +123,7 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it('if the login expires during an edit, the next login keeps what was added as a guest', async () => {
+it('keeps products that a shopper adds as a guest because the login has expired during an edit', async () => {
   const first = await startWithCart();
   const { backEnd } = first;
   await first.edit.beginEdit(4);
@@ -143,10 +148,20 @@ it('if the login expires during an edit, the next login keeps what was added as 
 });
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
-  ['the edit was ended on this device', { isEndedHere: true }, [[8, { [MILK]: 2 }]], { [MILK]: 2 }],
-  ['the cart from before the edit is gone', { ownCartId: 7 }, [[8, { [RICE]: 9 }]], { [RICE]: 9 }],
   [
-    'the cart from before the edit still exists',
+    'keeps its products if the edit was ended on this device',
+    { isEndedHere: true },
+    [[8, { [MILK]: 2 }]],
+    { [MILK]: 2 },
+  ],
+  [
+    'keeps its products if the cart from before the edit is gone',
+    { ownCartId: 7 },
+    [[8, { [RICE]: 9 }]],
+    { [RICE]: 9 },
+  ],
+  [
+    'also gets the products of the cart from before the edit',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -154,7 +169,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
     ],
     { [RICE]: 11, [APPLES]: 3 },
   ],
-])('keeps products for the next order when the app starts after an edit (%s)', async (_name, note, carts, amounts) => {
+])('when the app opens after the edit of an order, the cart %s', async (_name, note, carts, amounts) => {
   const backEnd = new BackEnd();
   for (const [id, held] of carts) backEnd.carts.set(id, { amounts: held });
   localStorage.setItem('serverCartId', '8');
@@ -165,10 +180,10 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 });
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
-  ['without a dialog', ({ edit }) => edit.beginEdit(4)],
-  ['with a dialog', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
+  ['without a confirmation', ({ edit }) => edit.beginEdit(4)],
+  ['after a confirmation', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
 ])(
-  'keeps what another device adds to the previous cart during the edit of an order (begun %s)',
+  'after an order was edited %s, the cart has the products that another device has added meanwhile',
   async (_how, begin) => {
     const device = await startWithCart({ amounts: {} });
     await begin(device);
@@ -179,7 +194,7 @@ it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<
   },
 );
 
-it('if the shopper agrees that an order replaces the cart, the old products don’t come back', async () => {
+it('products that the shopper gave up in order to edit an order don’t come back after the edit', async () => {
   const device = await startWithCart();
   const { carts, order } = device.backEnd;
   await device.edit.askAndBeginEdit(order);
@@ -191,9 +206,9 @@ it('if the shopper agrees that an order replaces the cart, the old products don�
 });
 
 it.each<[how: string, answers: number[]]>([
-  ['gets a response', []],
-  ['gets no response', [-1]],
-])('keeps products that are added while an edit is ending, if the request to end it %s', async (_how, answers) => {
+  ['the edit of an order is being cancelled', []],
+  ['a request to cancel the edit of an order gets no response', [-1]],
+])('keeps products that the shopper adds while %s', async (_how, answers) => {
   const device = await startWithCart({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   await device.edit.beginEdit(4);
   await device.settled();
@@ -208,7 +223,7 @@ it.each<[how: string, answers: number[]]>([
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 3 }, said: [] });
 });
 
-it('after an edit, the cart still has the products that were added while the edit began', async () => {
+it('a product that the shopper adds while an order opens for editing is still there after the edit', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -224,7 +239,7 @@ it('after an edit, the cart still has the products that were added while the edi
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1 }, said: [] });
 });
 
-it('if the page reloads while an edit begins, the cart still gets the order’s products', async () => {
+it('if the page reloads while an order opens for editing, the cart still gets the order’s products', async () => {
   const first = await startWithCart({ amounts: {} });
   first.backEnd.failing['reopen'] = [-2];
   void first.edit.beginEdit(4);
@@ -237,7 +252,7 @@ it('if the page reloads while an edit begins, the cart still gets the order’s 
   );
 });
 
-it('an order from which the shopper has removed all products is still empty after a reload', async () => {
+it('if the shopper removes all products from an order being edited, it is still empty after a reload', async () => {
   const first = await startWithCart();
   await first.edit.beginEdit(4);
   await first.cart.clear();
@@ -250,7 +265,7 @@ it('an order from which the shopper has removed all products is still empty afte
 it.each([
   ['is already being packed', ({ order }: BackEnd) => (order.statusId = 6), ['Your order can no longer be changed']],
   ['no longer exists', ({ failing }: BackEnd) => (failing['users/:uid/orders/4'] = [404]), []],
-])('after a reload, an order being edited leaves the cart if it %s', async (_name, change, said) => {
+])('a reload ends the edit of an order that %s', async (_name, change, said) => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   localStorage.setItem('serverCartId', '7');
@@ -260,7 +275,7 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
-it('the cart keeps its products if another tab ends the edit of an order while the app starts here', async () => {
+it('the cart keeps its products if another tab ends the edit of an order while this tab loads', async () => {
   changeNote({ orderId: 4, ownCartId: 7 });
   const starting = startWithCart();
   changeNote({ ownCartId: undefined });

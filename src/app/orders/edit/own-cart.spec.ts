@@ -70,7 +70,7 @@ it('after editing an order, the previous cart comes back, even if another device
   expect(backEnd.carts.get(99)).toEqual(others);
 });
 
-it('after Pick & Go in the store, other screens show the shopper’s previous cart again', async () => {
+it('after shopping in the store with Pick & Go, the shopper’s previous cart comes back', async () => {
   const device = await startWithCart();
   const { cart, edit, state } = device;
   sessionStorage.setItem('zentaroScannedCart', '1007');
@@ -87,7 +87,7 @@ it('after Pick & Go in the store, other screens show the shopper’s previous ca
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('each purchase with Pick & Go in the store begins with an empty cart', async () => {
+it('shopping in the store with Pick & Go always begins with an empty cart', async () => {
   const device = openDevice(new BackEnd());
   const { cart, edit, state } = device;
   await device.inStep();
@@ -105,7 +105,7 @@ it('each purchase with Pick & Go in the store begins with an empty cart', async 
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] }));
 });
 
-it('after Pick & Go in the store, each tab returns to the shopper’s previous area', async () => {
+it('after shopping in the store with Pick & Go, the shopper’s previous delivery area comes back', async () => {
   const { edit, events, settled, state } = await startWithCart();
   const place = TestBed.inject(ShopperPlace);
   const goBack = vi.spyOn(place, 'restorePlace');
@@ -124,7 +124,7 @@ it('after Pick & Go in the store, each tab returns to the shopper’s previous a
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
-it('if the login expires while an order is being edited, the previous branch and area come back', async () => {
+it('if the login expires while the shopper edits an order, their previous branch and area come back', async () => {
   const { backEnd, edit, settled } = await startWithCart();
   await edit.beginEdit(4);
   await settled();
@@ -137,7 +137,7 @@ it('if the login expires while an order is being edited, the previous branch and
   await vi.waitFor(() => expect(goBack).toHaveBeenCalled());
 });
 
-it('a product that another tab adds while an edit begins is still in the cart after the edit', async () => {
+it('a product that another tab adds while an order opens for editing is still there after the edit', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -155,7 +155,7 @@ it('a product that another tab adds while an edit begins is still in the cart af
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
 });
 
-it('keeps a product that is added while an edit begins, even if the order contains it, too', async () => {
+it('keeps a product added while an order opens for editing, even if the order contains it, too', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -178,7 +178,7 @@ it('if another tab begins to edit an order, this tab shows that order without a 
   expect(device.edit.order?.id).toBe(4);
 });
 
-it('if another tab begins to edit an order, a product just added here doesn’t belong to that order', async () => {
+it('a product added in this tab while another tab begins to edit an order stays out of the order', async () => {
   const { cart, edit } = await startWithCart({ amounts: {} });
   changeNote({ orderId: 4, isOnItsWay: true });
   await cart.addLine({ product: product(APPLES), quantity: 1 });
@@ -186,9 +186,9 @@ it('if another tab begins to edit an order, a product just added here doesn’t 
 });
 
 it.each([
-  ['the order that another tab is editing', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
-  ['a new cart, even if another device is editing an order', 99, { [APPLES]: 1 }],
-])('after the cart is ordered, the next product goes into %s', async (_, id, amounts) => {
+  ['the order that the shopper is editing in another tab', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
+  ['a new cart if only another device is editing an order', 99, { [APPLES]: 1 }],
+])('after the shopper has ordered, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await startWithCart();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -198,7 +198,7 @@ it.each([
   expect((await settled()).amounts).toEqual(amounts);
 });
 
-it('when an order replaces the cart, products that another device is just adding aren’t lost', async () => {
+it('products that another device adds while an order opens for editing are in the cart after the edit', async () => {
   const device = await startWithCart({ amounts: { [RICE]: 10, [APPLES]: 1 } });
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -228,7 +228,7 @@ it('the shopper can begin to edit an order while another device is ordering the 
   expect(asked.filter(url => url.endsWith('undefined'))).toEqual([]);
 });
 
-it('the alert that an order is being edited closes when the edit ends elsewhere', async () => {
+it('the alert that an order is being edited closes when another device ends the edit', async () => {
   const { backEnd, cart, events } = await startWithCart({ amounts: {} });
   TestBed.inject(Config).preventDialogsOnLoad = false;
   const isClosed = vi.fn();
@@ -246,7 +246,7 @@ it('the alert that an order is being edited closes when the edit ends elsewhere'
   await vi.waitFor(() => expect(isClosed).toHaveBeenCalled());
 });
 
-it('after a reload, an order being edited still has the cart id that it had when the edit began', async () => {
+it('after a reload, the app still knows with which version of an order the edit began', async () => {
   const { backEnd, edit, settled } = await startWithCart();
   backEnd.order.cartId = 3;
   await edit.beginEdit(4);
@@ -257,7 +257,7 @@ it('after a reload, an order being edited still has the cart id that it had when
   await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
 });
 
-it('an edit doesn’t use what was stored during an earlier edit of the same order', async () => {
+it('when an order is edited again, products stored during its earlier edit are ignored', async () => {
   const backEnd = new BackEnd();
   backEnd.order.cartId = 9;
   backEnd.carts.set(12, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -267,7 +267,7 @@ it('an edit doesn’t use what was stored during an earlier edit of the same ord
   expect(editNote().early).toBeUndefined();
 });
 
-it('when an order replaces the cart, the old products are removed before the app changes the branch', async () => {
+it('when the shopper edits an order, their cart is emptied before the app switches to the order’s branch', async () => {
   const device = await startWithCart();
   const { backEnd, edit } = device;
   const { respond } = backEnd;
@@ -282,7 +282,7 @@ it('when an order replaces the cart, the old products are removed before the app
   expect(left).toHaveBeenCalledWith({});
 });
 
-it('an order can be edited again while its last edit is still ending', async () => {
+it('the shopper can edit an order again while its last edit is still being cancelled', async () => {
   const { backEnd, ...first } = await startWithCart();
   await first.edit.beginEdit(4);
   await first.settled();
@@ -301,7 +301,7 @@ it('an order can be edited again while its last edit is still ending', async () 
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
-it('after a reload, products that are added while an edit is ending stay in the cart', async () => {
+it('products that the shopper adds while cancelling an edit right after a reload stay in the cart', async () => {
   const { backEnd, ...first } = await startWithCart();
   await first.edit.beginEdit(4);
   await first.settled();

@@ -62,27 +62,24 @@ async function open(
 }
 
 it.each([
-  ['the order’s current slot, so that there is nothing to update yet', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
-  ['the first slot if the order’s current one is no longer listed', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
-  ['a slot that differs only in its end, which isn’t enough for an update', [slot(1, 2, 10, 14)], 1, false],
+  ['the order’s current slot', [slot(1, 2, 8), slot(2, 2, 10)], 2, false],
+  ['the first slot if the order’s current one is no longer available', [slot(1, 3, 12), slot(2, 3, 8)], 2, true],
+  ['a slot that begins at the same time as the order’s current one', [slot(1, 2, 10, 14)], 1, false],
   ['nothing if there are no slots', [], undefined, false],
-])('preselects %s', async (_name, times, chosen, isAbleUpdate) => {
+])('the dialog for moving an order to another slot preselects %s', async (_name, times, chosen, isAbleUpdate) => {
   // Of the four days, the 5th is too late.
   expect(await open(times)).toMatchObject({ chosen, isAbleUpdate, days: 3 });
 });
 
-it('says that no slots are available if there is no day to choose from', async () => {
+it('says that no slots are available if the back end returns none', async () => {
   const { fixture } = await open([], { listed: [] });
   fixture.detectChanges();
   expect((fixture.nativeElement as HTMLElement).textContent).toContain('No available slots');
 });
 
 it.each([
-  ['in the evening in America', at(2, 1), 300],
-  ['after midnight in Israel', '2026-02-28T23:00:00.000Z', -120],
-])(
-  'the last day to choose from depends on the shop’s time zone (order placed %s)',
-  async (_when, timePlaced, offset) => {
-    expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
-  },
-);
+  ['in the evening by American time', at(2, 1), 300],
+  ['after midnight by Israeli time', '2026-02-28T23:00:00.000Z', -120],
+])('an order placed %s can be moved to one of the next three days', async (_when, timePlaced, offset) => {
+  expect((await open([], { timePlaced, timeZoneOffset: offset })).days).toBe(3);
+});

@@ -201,46 +201,66 @@ const paypal: PaymentDetails = {
 beforeEach(() => localStorage.clear());
 
 it.each<[string, Setup, object]>([
-  ['the update succeeds', {}, done],
+  ['ends the edit if the update succeeds', {}, done],
   [
-    'the card’s payment page has already updated the order',
+    'ends the edit if the order is updated together with the card payment',
     { page: { actionResponse: { id: 7 } } },
     { ...done, sent: [] },
   ],
-  ['the shopper closes the card’s payment page', { page: closed }, { ...kept, sent: [], told: 0 }],
   [
-    'an update paid by PayPal is refused',
+    'continues the edit if the shopper closes the card’s payment page',
+    { page: closed },
+    { ...kept, sent: [], told: 0 },
+  ],
+  [
+    'asks for another payment if an update paid by PayPal is refused',
     { answers: [refused], details: paypal },
     { ...kept, went: ['payment'], told: 1, paid: 0, released: 'p' },
   ],
   [
-    'it isn’t known yet whether an update paid by PayPal has arrived',
+    'asks for another payment if an update paid by PayPal gets no response',
     { answers: [lost, updated], searches: [lost], details: paypal },
     { ...kept, went: ['payment'], sent: [{ orderId: 7 }], paid: 0, searched: 1, released: 'p' },
   ],
-  ['the price has risen meanwhile', { dearerBy: 5 }, { ...kept, sent: [], told: 1, released: 't' }],
-  ['the update is refused', { answers: [refused] }, { ...kept, told: 1 }],
-  ['the back end fails with an error text', { answers: [{ statusCode: 500, response: { error: 'No' } }] }, givenUp],
-  ['the login has expired', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
-  ['the update gets no response, but has arrived', { answers: [lost], searches: [found] }, done],
-  ['the update gets an empty response, but has arrived', { answers: [{}], searches: [found] }, done],
-  ['the update gets an empty response, and hasn’t arrived', { answers: [{}] }, { ...kept, told: 1, released: 't' }],
   [
-    'the update gets no response, and arrives late',
+    'continues the edit if the price rises during the payment',
+    { dearerBy: 5 },
+    { ...kept, sent: [], told: 1, released: 't' },
+  ],
+  ['continues the edit if the update is refused', { answers: [refused] }, { ...kept, told: 1 }],
+  [
+    'ends the edit if the back end fails with an error text',
+    { answers: [{ statusCode: 500, response: { error: 'No' } }] },
+    givenUp,
+  ],
+  ['ends the edit if the login has expired', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
+  ['ends the edit if the update arrives, but gets no response', { answers: [lost], searches: [found] }, done],
+  ['ends the edit if the update arrives, but gets an empty response', { answers: [{}], searches: [found] }, done],
+  [
+    'continues the edit if the update gets an empty response, and hasn’t arrived',
+    { answers: [{}] },
+    { ...kept, told: 1, released: 't' },
+  ],
+  [
+    'shows the updated order if the update gets no response, but arrives later',
     { answers: [lost], searches: [{}, found] },
     { ...kept, told: 0, shown: 1, released: '' },
   ],
-  ['the update gets no response, and hasn’t arrived', { answers: [lost] }, { ...kept, told: 1, released: 't' }],
   [
-    'neither the update nor any later request gets a response',
+    'continues the edit if the update gets no response, and hasn’t arrived',
+    { answers: [lost] },
+    { ...kept, told: 1, released: 't' },
+  ],
+  [
+    'offers a retry if neither the update nor any later request gets a response',
     { answers: [lost], searches: Array(20).fill(lost) },
     { ...kept, told: 0, searched: 1, released: '' },
   ],
-])('ends the edit only if the order is updated or can’t be edited any more: %s', async (_name, setup, expected) => {
+])('when the shopper sends the changed order, %s', async (_name, setup, expected) => {
   expect(await submit(setup)).toMatchObject(expected);
 });
 
-it('sends the order’s new slot together with the update', async () => {
+it('sends the new slot of an edited order together with its products', async () => {
   const slot = { newAreaDeliveryTimeId: 5, newDate: '2026-03-02T00:00:00.000Z' };
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 7, slot }));
   const { sent } = await submit({});
@@ -259,7 +279,7 @@ const ebt: PaymentDetails = {
   ebtCard: { id: 61, lastFourDigits: '6161' },
 };
 
-it('asks for a PIN for each benefit of an EBT card, and charges the rest to the credit card', async () => {
+it('asks for one PIN for the food stamps and one for the cash benefits of an EBT card', async () => {
   const { sent, released } = await submit({ details: ebt });
   expect(sent[0]).toMatchObject({
     newCartId: 9,
@@ -274,26 +294,26 @@ it('asks for a PIN for each benefit of an EBT card, and charges the rest to the 
 });
 
 it.each<[string, Setup, string]>([
-  ['the first EBT payment if the shopper closes the PIN page of the second', { pins: 1 }, 'pin 1'],
+  ['the payment by food stamps if the shopper enters no PIN for the cash benefits', { pins: 1 }, 'pin 1'],
   ['both EBT payments if the shopper closes the credit card’s payment page', { page: closed }, 'pin 1 pin 2'],
-  ['all payments if the price has risen meanwhile', { dearerBy: 5 }, 'pin 1 pin 2 t'],
+  ['all payments if the price rises during the payment', { dearerBy: 5 }, 'pin 1 pin 2 t'],
   ['all payments if the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
   ['both EBT payments if another device has updated the order', { page: closed, searches: [found] }, 'pin 1 pin 2'],
   [
-    'both EBT payments if the order is updated before the credit card’s payment page opens',
+    'both EBT payments if the order was already updated when the shopper wanted to pay by credit card',
     { page: made, isOrderedOnPage: true },
     'pin 1 pin 2',
   ],
   [
-    'no payment if the order may have been updated when the credit card was charged',
+    'no payment if the order may have been updated together with the credit card payment',
     { page: closed, searches: [found], isOrderedOnPage: true },
     '',
   ],
-])('when paying by EBT and credit card, cancels %s', async (_, setup, released) => {
+])('for a changed order paid by EBT card and credit card, cancels %s', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 
-it('offers a retry if the payment for an order that the store has changed fails', async () => {
+it('offers a retry if the shopper can’t pay for changes that the store has made to an order', async () => {
   const { sent, asked, left } = await submit({ isEdit: false, answers: [{ statusCode: 500, response: {} }] });
   expect([Object.keys(sent[0]), asked, left]).toEqual([['userConfirmationToken', 'payments'], 1, 0]);
 });

@@ -45,7 +45,7 @@ async function open(creditCards = cards, isFixed = false) {
   return { element, press, type, answer: () => hide.mock.calls[0]?.[0] };
 }
 
-it('shows the order’s new slot, and refuses a CVV with less than three digits', async () => {
+it('refuses to update an order if the card’s CVV has less than three digits', async () => {
   const { element, press, type, answer } = await open();
   expect(element.textContent).toContain('18:00 - 20:00');
   type('12');
@@ -58,9 +58,9 @@ it('shows the order’s new slot, and refuses a CVV with less than three digits'
 });
 
 it.each([
-  ['stored', cards],
-  ['no longer stored', []],
-])('offers only the order’s card if no other card can be charged (card %s)', async (_, given) => {
+  ['although other cards are stored', cards],
+  ['although it is no longer stored', []],
+])('if no other card may be charged, offers only the one that paid for the order, %s', async (_, given) => {
   const { element, press, type, answer } = await open(given, true);
   expect([...element.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual([
     expect.stringContaining('2222'),
