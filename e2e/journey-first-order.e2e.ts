@@ -2,7 +2,7 @@ import { cartContents, expect, fillCard, nextButton, tapCheckout, test, type } f
 
 test.use({ area: null });
 
-test('a guest can sign up at the checkout, place an order, and add a product to it later', async ({ page, demo }) => {
+test('a guest can sign up at the checkout, place an order, and edit the order later', async ({ page, demo }) => {
   await page.goto('/search/rice');
   const dialog = page.getByRole('dialog');
   const rice = page.locator('qv-product-tile', { hasText: 'Basmati rice' });

@@ -2,7 +2,7 @@ import { cartContents, expect, test, type } from './shop.ts';
 
 test.use({ area: null });
 
-test('an order in Hebrew, with large text, is placed once even if the network fails', async ({ page, demo }) => {
+test('in the Hebrew shop, an order is placed exactly once even if the network fails', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.creditCards = [
     {

@@ -15,7 +15,7 @@ import {
 
 test.use({ area: null });
 
-test('a business customer can order from one branch only, up to a credit limit', async ({ page, demo }) => {
+test('a business customer can order only from their branch, and up to their credit limit', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   const before = demo.state.orders.length;
   const dialog = page.getByRole('dialog');
@@ -83,7 +83,7 @@ test('a business customer can order from one branch only, up to a credit limit',
   expect(office.creditCustomerRemainingSum).toBeCloseTo(5.9);
 });
 
-test('a business customer without credit can pay a whole order with gift cards', async ({ page, demo }) => {
+test('a business customer who can’t buy on credit can pay a whole order with gift cards', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;
   Object.assign(office, {
@@ -158,7 +158,7 @@ test('a business customer has to remove products if their credit drops during th
   expect(office.creditCustomerRemainingSum).toBe(100);
 });
 
-test('a business customer can place an order even if the account fails to reload', async ({ page, demo }) => {
+test('a business customer’s order is confirmed even if their account data can’t be loaded', async ({ page, demo }) => {
   const { office, showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   const failAccountRequests = () =>
     page.route(/users\/502\?/, route =>
@@ -182,7 +182,7 @@ test('a business customer can place an order even if the account fails to reload
   expect(office.phones).toHaveLength(2);
 });
 
-test('ordering the same cart in two windows places one order, which both windows confirm', async ({ page, demo }) => {
+test('ordering the same cart in two windows places only one order', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   const { showCart, beginCheckout, toSummary } = await openShopAsOffice(page, demo);
   await showCart();

@@ -33,7 +33,7 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
 
-test('a cart filled in the store can be delivered after a scan of the cart’s barcode', async ({ page, demo }) => {
+test('a shopper can scan the barcode on their cart in the store, and have it delivered', async ({ page, demo }) => {
   await scan(page, demo);
   await expect(page).toHaveURL(/address$/);
   // Phones may unload a page in the background, and reload it when the shopper returns.
@@ -57,7 +57,7 @@ test('a cart filled in the store can be delivered after a scan of the cart’s b
   await expect(page).not.toHaveURL(/checkout/);
 });
 
-test('a cart that was scanned in the store hours ago can’t be ordered any more', async ({ page, demo }) => {
+test('a cart that was scanned in the store can’t be ordered 14 hours later', async ({ page, demo }) => {
   await page.clock.install();
   await scan(page, demo);
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
@@ -67,7 +67,7 @@ test('a cart that was scanned in the store hours ago can’t be ordered any more
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after a wallet payment, "back" leads to the start of Pick & Go, not to the checkout', async ({ page, demo }) => {
+test('after paying for a cart scanned in the store, “back” doesn’t return to the checkout', async ({ page, demo }) => {
   await scan(page, demo);
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;
   const answer = { response: { orderId, userId: 501 } };
@@ -78,7 +78,7 @@ test('after a wallet payment, "back" leads to the start of Pick & Go, not to the
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after a shopper leaves Pick & Go, the checkout uses their online cart again', async ({ page, demo }) => {
+test('after leaving Pick & Go (shopping in the store), the checkout uses the online cart', async ({ page, demo }) => {
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
@@ -99,7 +99,7 @@ test('scanning a cart in the store (Pick & Go) doesn’t change the shopper’s 
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('the button “Start Pick & Go” stays busy until the checkout opens', async ({ page, demo }) => {
+test('the button “Start Pick & Go” looks busy until the checkout opens', async ({ page, demo }) => {
   await openPickAndGo(page, demo);
   const answer = await holdRequests(page, /\/areas|users\/501/);
   const start = page.getByRole('button', { name: 'Start Pick & Go' });
@@ -111,7 +111,7 @@ test('the button “Start Pick & Go” stays busy until the checkout opens', asy
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
 });
 
-test('leaving Pick & Go while the barcode is being checked keeps the online cart', async ({ page, demo }) => {
+test('leaving while the barcode of a cart in the store is checked keeps the online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await openPickAndGo(page, demo);
   const answer = await holdRequests(page, /cartbarcodes/);
@@ -123,7 +123,7 @@ test('leaving Pick & Go while the barcode is being checked keeps the online cart
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('starting Pick & Go ends the edit of an order, without an alert', async ({ page, demo }) => {
+test('scanning a cart in the store (Pick & Go) stops the editing of an earlier order', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [held] = demo.state.carts.values();
   held.editOrderId = demo.state.orders.findLast(({ userId }) => userId === 501)!.id;
@@ -138,7 +138,7 @@ test('starting Pick & Go ends the edit of an order, without an alert', async ({ 
   expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });
 
-test('if the shopper was editing an order, leaving Pick & Go keeps their online cart', async ({ page, demo }) => {
+test('scanning a cart in the store while editing an order keeps the shopper’s online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { carts, orders } = demo.state;
   const [own] = carts.values();

@@ -2,7 +2,7 @@ import { cartContents, expect, nextButton, tapCheckout, test, type } from './sho
 
 test.use({ area: null });
 
-test('a shopper can order products from past purchases, a list, a recipe and a coupon', async ({ page, demo }) => {
+test('an order can contain products from past purchases, a shopping list and a recipe', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.creditCards = [{ id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 }];
   const before = demo.state.orders.length;

@@ -1,6 +1,6 @@
 import { expect, shopWithRice, test } from './shop.ts';
 
-test('if Hebrew was chosen on an earlier visit, the shop opens in Hebrew, from right to left', async ({ page }) => {
+test('the shop opens in Hebrew if the shopper chose Hebrew on an earlier visit', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('zentaroLanguageId', '1'));
   await page.goto('/');
   await expect(page.locator('html[lang=he][dir=rtl] body.rtl')).toBeVisible();
@@ -9,7 +9,7 @@ test('if Hebrew was chosen on an earlier visit, the shop opens in Hebrew, from r
 test.describe('in a shop whose default language is Hebrew', () => {
   test.use({ mobileData: { retailerCulture: 'he', retailerLanguageId: 1 } });
 
-  test('the Hebrew texts are loaded only once, and before the shop’s configuration', async ({ page }) => {
+  test('the Hebrew texts are loaded only once', async ({ page }) => {
     const fetched: string[] = [];
     page.on('request', request => fetched.push(new URL(request.url()).pathname));
     await page.goto('/');
@@ -22,7 +22,7 @@ test.describe('in a shop whose default language is Hebrew', () => {
   });
 });
 
-test('if the Hebrew texts can’t be loaded, an alert appears, and the shop stays in English', async ({ page }) => {
+test('the shop stays in English if the Hebrew texts can’t be loaded', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('zentaroLanguageId', '1'));
   await page.route(/\/he-[^/]*\.js$/, route => route.abort());
   await page.goto('/');

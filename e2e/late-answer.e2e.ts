@@ -12,7 +12,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
     ask: page => page.locator('checkout-finish').waitFor(),
   },
   {
-    name: 'an earlier login',
+    name: 'a login',
     path: '/?loginOrRegister=1&loginDialogRetState=app.cart',
     request: /\/sessions\b/,
     async ask(page) {
@@ -44,7 +44,7 @@ const cases: { name: string; uid?: number; path: string; request: RegExp; ask: (
 ];
 
 for (const { name, uid, path, request, ask } of cases) {
-  test(`a late response doesn’t lead the shopper away from the current screen (${name})`, async ({ page, demo }) => {
+  test(`a late response doesn’t interrupt a shopper on another screen (request: ${name})`, async ({ page, demo }) => {
     if (uid) await shopWithRice(page, demo, uid);
     const answer = await holdRequests(page, request);
     await page.goto(path);
@@ -59,7 +59,7 @@ for (const { name, uid, path, request, ask } of cases) {
   });
 }
 
-test('a shopper who leaves the checkout isn’t taken back when its slots load late', async ({ page, demo }) => {
+test('a shopper who leaves the checkout isn’t taken back when the delivery slots load', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await nextButton(page).click();
@@ -80,7 +80,7 @@ test('a shopper who leaves the checkout isn’t taken back when its slots load l
   await expect(page).toHaveURL('/specials');
 });
 
-test.describe('in a shop that verifies its shoppers', () => {
+test.describe('in a shop that requires verified phone numbers', () => {
   test.use({ settings: { isUserVerificationActive: true } });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -92,13 +92,13 @@ test.describe('in a shop that verifies its shoppers', () => {
     demo.delay('/users/501', 2500);
   });
 
-  test('a reload of the checkout doesn’t show the home screen first', async ({ page }) => {
+  test('the home screen doesn’t flash up when the checkout reloads', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await expect(nextButton(page)).toBeVisible();
     await expect(page.locator('html')).not.toHaveAttribute('data-saw-home');
   });
 
-  test('a shopper who opens another screen while the checkout reloads isn’t taken back', async ({ page }) => {
+  test('a shopper who opens another screen while the checkout reloads stays on that screen', async ({ page }) => {
     await page.goto('/cart/checkout/delivery/address');
     await page.getByRole('link', { name: 'All products' }).click();
     await expect(page).toHaveURL('/categories');
@@ -107,7 +107,7 @@ test.describe('in a shop that verifies its shoppers', () => {
   });
 });
 
-test('a link to the orders works even if the guest logs in before being asked to', async ({ page, demo }) => {
+test('a link to the order history opens the orders after the guest has logged in', async ({ page, demo }) => {
   demo.delay('/configuration', 3000);
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/orders-history');
@@ -119,7 +119,7 @@ test('a link to the orders works even if the guest logs in before being asked to
   await expect(page).toHaveURL(/orders/);
 });
 
-test('if a recipe fails to load, another recipe opened after it stays open', async ({ page, demo }) => {
+test('a recipe stays open when another recipe, tapped earlier, fails to load', async ({ page, demo }) => {
   demo.fail('/recipes/301', 503);
   const answers = [];
   await page.goto('/');
@@ -133,10 +133,10 @@ test('if a recipe fails to load, another recipe opened after it stays open', asy
   await expect(page.getByRole('dialog')).toBeVisible();
 });
 
-test.describe('in a shop whose loyalty club has its own card', () => {
+test.describe('in a shop with a loyalty club', () => {
   test.use({ retailer: clubWithCard() });
 
-  test('a new member is welcomed even if the club’s specials aren’t loaded yet', async ({ page, demo }) => {
+  test('a new club member sees a welcome message even before the club’s specials load', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/user-edit/extended-loyalty');
     await page.getByLabel('ID', { exact: true }).fill('012345674');
@@ -147,7 +147,7 @@ test.describe('in a shop whose loyalty club has its own card', () => {
   });
 });
 
-test('choosing a pickup point updates the fee even while the first product is being saved', async ({ page, demo }) => {
+test('changing to a pickup point replaces the delivery fee in the cart', async ({ page, demo }) => {
   await page.goto('/');
   const release = await holdRequests(page, /\/carts\b/);
   await page.getByRole('button', { name: /^Add/ }).first().click();

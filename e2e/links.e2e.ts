@@ -3,7 +3,7 @@ import type { DemoOptions } from '../demo/server.ts';
 import { heron } from '../demo/shops.ts';
 import { expect, clickLink, test } from './shop.ts';
 
-test('an ordinary link within the shop opens its screen without reloading the page', async ({ page }) => {
+test('a link within the shop opens its screen without reloading the page', async ({ page }) => {
   await page.goto('/');
   await expect(page.locator('#placeholder')).toHaveCount(0);
   await page.evaluate(() => {
@@ -18,7 +18,7 @@ test('an ordinary link within the shop opens its screen without reloading the pa
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a link can open another branch, and "back" returns to the shopper’s own branch', async ({ page }) => {
+test('after a link to another branch, “back” returns to the branch that the shopper chose', async ({ page }) => {
   const offers = (branch: number) => page.waitForRequest(new RegExp(`branches/${branch}/special`));
   const [own] = [offers(1), await page.goto('/specials')];
   await own;
@@ -93,7 +93,7 @@ const visits: Record<string, Visit> = {
     address: ORDERS,
     shows: 'qv-orders-history',
   },
-  'for a shopper who pays for a changed order, without having to choose an area': {
+  'for a shopper who pays for a changed order': {
     at: asking,
     who: 'yael',
     asked: ['order', 'login'],
@@ -127,7 +127,7 @@ const visits: Record<string, Visit> = {
     leadsTo: '/?recipe=301',
     shows: '[role=dialog] h1, [role=dialog] h2',
   },
-  'in a shop that opens with an alert, during which the page reloads': {
+  'in a shop that opens with an alert, if the page reloads before “OK”': {
     at: withNews,
     asked: ['reload', 'notice', 'login'],
     address: ORDERS,
@@ -154,7 +154,7 @@ const visits: Record<string, Visit> = {
     leadsTo: '/cart',
     shows: 'main',
   },
-  'after a login on the retailer’s own page, with a link that requires a login': {
+  'after a login on the retailer’s own page, with a link to the shopping lists': {
     at: {},
     address: `/shop-lists?${SIGN_ON}`,
     leadsTo: '/shop-lists',
@@ -194,7 +194,7 @@ for (const [who, { at, asked = [], address, leadsTo = address, shows, ...visitor
   });
 }
 
-test('when a club member logs in, the page reloads only once, even on a slow connection', async ({ page }) => {
+test('a club member’s login reloads the page only once, even on a slow connection', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await page.getByRole('dialog').locator('[name=email]').waitFor();
   let loads = 0;

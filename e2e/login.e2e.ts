@@ -27,13 +27,13 @@ const cartSizes = ({ state }: Demo, owner: number) =>
     .filter(each => each.owner === owner)
     .map(({ lines }) => [...lines.values()].filter(({ type }) => type !== 2).length);
 
-test.describe('in a shop without a minimum order', () => {
+test.describe('logging in or signing up', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });
   test.beforeEach(({ demo }) => {
     for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
   });
 
-  test('a guest can log in at the checkout, merge an earlier cart, and continue', async ({ page, demo }) => {
+  test('a guest who logs in at the checkout can merge their cart with an earlier one', async ({ page, demo }) => {
     const lines = new Map([['1005', { retailerProductId: demo.state.products[40].id, quantity: 2 }]]);
     demo.state.carts.set(1, { id: 1, owner: 501, lines });
     await checkOutAsGuest(page);
@@ -44,7 +44,7 @@ test.describe('in a shop without a minimum order', () => {
     expect(cartSizes(demo, 501)).toEqual([2]);
   });
 
-  test('a club member’s login reloads the page, and then continues to the checkout', async ({ page, demo }) => {
+  test('a club member who logs in at the checkout continues there with the same products', async ({ page, demo }) => {
     await checkOutAsGuest(page);
     await logIn(page, 'maya');
     await expect(page).toHaveURL(/\/cart\/checkout/);
@@ -52,10 +52,10 @@ test.describe('in a shop without a minimum order', () => {
     expect(cartSizes(demo, 504)).toEqual([1]);
   });
 
-  test.describe('and with a privacy policy that shoppers must accept', () => {
+  test.describe('in a shop that shows its privacy policy after a login', () => {
     test.use({ retailer: { policyEnforcementModeId: 2 } });
 
-    test('a club member is asked for consent only once, although the page reloads', async ({ page, demo }) => {
+    test('the privacy policy doesn’t appear again after the shopper has closed it', async ({ page, demo }) => {
       demo.state.shoppers.find(({ id }) => id === 504)!.policyApprovalTime = null;
       await page.goto('/?loginOrRegister=1');
       await logIn(page, 'maya');
@@ -68,11 +68,11 @@ test.describe('in a shop without a minimum order', () => {
     });
   });
 
-  test.describe('and with a Facebook login', () => {
+  test.describe('with Facebook', () => {
     test.use({ retailer: { facebookAppId: '1' } });
 
     // The response to this login lacks the loyalty card, so the app reloads when it has loaded the shopper's account.
-    test('a club member’s login with Facebook reloads the page and opens the checkout', async ({ page, demo }) => {
+    test('a club member who logs in at the checkout continues there', async ({ page, demo }) => {
       await fakeShell(page);
       await page.addInitScript(() => {
         const session = { status: 'connected', authResponse: { accessToken: 'facebook of maya@greenbasket.example' } };
@@ -89,7 +89,7 @@ test.describe('in a shop without a minimum order', () => {
     });
   });
 
-  test('a double tap on “Sign up” creates one account, and leads to the checkout', async ({ page, demo, inApp }) => {
+  test('a double tap on “Sign up” creates only one account', async ({ page, demo, inApp }) => {
     test.skip(inApp, 'In the phone app, the terms open in a dialog');
     await checkOutAsGuest(page);
     const sent = collectQueries(page, /\/retailers\/1\/users$/);
@@ -125,7 +125,7 @@ test.describe('in a shop without a minimum order', () => {
   });
 });
 
-test.describe('after the back end has logged a shopper out during the checkout', () => {
+test.describe('if a shopper is logged out during the checkout', () => {
   test.beforeEach(async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -138,7 +138,7 @@ test.describe('after the back end has logged a shopper out during the checkout',
     await tapCheckout(page, loginDialog(page));
   });
 
-  test('the same shopper can log in again and continue with the order', async ({ page, demo }) => {
+  test('the shopper can log in again and continue with the order', async ({ page, demo }) => {
     await logIn(page, 'dana');
     await expect(page.getByRole('button', { name: 'Place order' })).toBeVisible();
     expect(cartSizes(demo, 501)).toEqual([1]);
@@ -164,7 +164,7 @@ test('a shopper whose login has expired sees an alert when they add a product', 
   expect(cartSizes(demo, 501)).toEqual([1]);
 });
 
-test('a late 401 response for the previous shopper doesn’t log out the next shopper', async ({ page, demo }) => {
+test('if a request of the previous shopper is refused, the next shopper stays logged in', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/');
   const held = new Promise<Route>(resolve => void page.route('**/smart-list?*', resolve, { times: 1 }));
@@ -195,7 +195,7 @@ test('in the phone app, reading the terms doesn’t clear the sign-up form', asy
   await expect(loginDialog(page).locator('[name=firstName]')).toHaveValue('Noa');
 });
 
-test('after "back" and "forward", the sign-up form has the typed name, but not the password', async ({ page }) => {
+test('after “back” and “forward”, the sign-up form keeps the name, but not the password', async ({ page }) => {
   await page.goto('/about');
   await clickLink(page, '/about?loginOrRegister=2');
   const field = (name: string) => loginDialog(page).locator(`[name=${name}]`);
@@ -208,7 +208,7 @@ test('after "back" and "forward", the sign-up form has the typed name, but not t
   await expect(field('password')).toHaveValue('');
 });
 
-test('a wrong password shows an error, and after the third one a captcha appears', async ({ page }) => {
+test('a captcha appears in the login after three wrong passwords', async ({ page }) => {
   await page.goto('/?loginOrRegister=1');
   await expect(loginDialog(page).getByLabel('Email')).toBeFocused();
   for (let attempt = 0; attempt < 3; attempt++) {
@@ -227,10 +227,10 @@ test('a wrong password shows an error, and after the third one a captcha appears
   expect(await page.evaluate(() => localStorage['userLoginData'])).toContain('"uid":501');
 });
 
-test.describe('in a shop that belongs to a hub of several retailers', () => {
+test.describe('in a shop that belongs to a portal of several retailers', () => {
   test.use({ mobileData: { hubRetailer: { id: 9, domainName: 'hub.example', webSiteTitle: 'The hub' } } });
 
-  test('a new shopper who agrees to receive offers also has to approve the hub’s terms', async ({ page }) => {
+  test('a new shopper who wants to receive offers has to approve the portal’s terms', async ({ page }) => {
     await page.goto('/?loginOrRegister=2');
     const form = { firstName: 'Noa', lastName: 'Katz', email: 'dana@greenbasket.example', password: 'abcdef1' };
     const fill = (name: string, text: string) => loginDialog(page).locator(`[name=${name}]`).fill(text);
@@ -257,7 +257,7 @@ test.describe('in a shop that belongs to a hub of several retailers', () => {
   });
 });
 
-test('in a shop for members only, guests can’t close the login, but can read the terms', async ({ page, demo }) => {
+test('in a shop for members only, guests can’t close the login dialog', async ({ page, demo }) => {
   demo.state.retailer.status = 1;
   await page.goto('/terms-and-conditions');
   await expect(page.getByRole('heading', { name: 'Terms & conditions' })).toBeVisible();
@@ -313,7 +313,7 @@ test.describe('login with a one-time code', () => {
     await expect(loginDialog(page)).toHaveCount(0);
   });
 
-  test('a code that was sent before a reload can still be entered', async ({ page, demo }) => {
+  test('the shopper can still enter the code after the page has reloaded', async ({ page, demo }) => {
     await page.goto('/?loginOrRegister=1');
     await requestCodeAndWait(page, '0505550101');
     await page.reload();
@@ -321,13 +321,13 @@ test.describe('login with a one-time code', () => {
     await expect(loginDialog(page)).toHaveCount(0);
   });
 
-  for (const when of ['once', 'while'])
-    test(`the sign-up is still open after a reload (opened ${when} a code was sent)`, async ({ page, demo }) => {
+  for (const when of ['after', 'while'])
+    test(`the sign-up form stays open after a reload (opened ${when} a code was sent)`, async ({ page, demo }) => {
       await page.goto('/?loginOrRegister=1');
       if (when === 'while') demo.delay('/generate-otp-code', 1000);
       const sent = page.waitForResponse(/generate-otp-code/);
       await requestCode(page, '0505550101');
-      if (when === 'once') await codes(page).first().waitFor();
+      if (when === 'after') await codes(page).first().waitFor();
       await loginDialog(page).getByRole('tab', { name: 'Sign up' }).click();
       const firstName = loginDialog(page).locator('[name=firstName]');
       await type(firstName, 'Noa');
@@ -337,7 +337,7 @@ test.describe('login with a one-time code', () => {
       await expect(firstName).toHaveValue('Noa');
     });
 
-  test('a typed phone number is still there after switching to the sign-up and back', async ({ page }) => {
+  test('a typed phone number is still there after a look at the sign-up form', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
     await loginDialog(page).getByRole('button', { name: 'Continue with SMS' }).click();
     const number = loginDialog(page).getByLabel('Phone number');
@@ -354,7 +354,7 @@ test.describe('login with a one-time code', () => {
   test.describe('in a shop for members only', () => {
     test.use({ retailer: { status: 1 } });
 
-    test('"Back" returns from the code to the phone number, even after a second code was sent', async ({ page }) => {
+    test('“Back” returns from the field for the code to the phone number', async ({ page }) => {
       await page.goto('/');
       await expect(loginDialog(page).getByRole('button', { name: 'Continue with SMS' })).toBeVisible();
       const back = loginDialog(page).getByRole('button', { name: 'Back', exact: true });
@@ -368,7 +368,7 @@ test.describe('login with a one-time code', () => {
     });
   });
 
-  test('an unknown phone number shows an error, and is still filled in after “Back”', async ({ page }) => {
+  test('an error appears if no account has the typed phone number', async ({ page }) => {
     await page.goto('/?loginOrRegister=1');
     await requestCode(page, '0521234567');
     await expect(loginDialog(page).getByText('cannot proceed using this phone number')).toBeVisible();
@@ -382,7 +382,7 @@ test.describe('login with a one-time code', () => {
   });
 });
 
-test('"Log in" opens the login form even if the shopper has left an unfinished sign-up', async ({ page, inApp }) => {
+test('“Log in” opens the login form, even if the sign-up form was open before', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone app opens no other pages');
   await page.goto('/');
   const open = () => page.getByRole('button', { name: 'Side menu' }).tap();
@@ -395,7 +395,7 @@ test('"Log in" opens the login form even if the shopper has left an unfinished s
   await expect(loginDialog(page).getByRole('tab', { name: 'Log in' })).toHaveAttribute('aria-selected', 'true');
 });
 
-test('the screen that required the login opens after it, unless the shopper closes the login', async ({ page }) => {
+test('after logging in, the shopper gets to the screen that required the login', async ({ page }) => {
   const wanted = () => page.evaluate(() => localStorage.getItem('stateOnHold'));
   await page.goto('/');
   await page.evaluate(() => localStorage.setItem('stateOnHold', 'app.recentPurchases'));
@@ -415,7 +415,7 @@ test('the screen that required the login opens after it, unless the shopper clos
   await expect.poll(wanted).toBeNull();
 });
 
-test('a link can set the title of the login, and the screen that opens after it', async ({ page }) => {
+test('a link to the login dialog can set its title, and the screen that opens afterwards', async ({ page }) => {
   await page.goto('/login-or-register?retState=app.ordersHistory&title=Welcome');
   await expect(loginDialog(page).getByRole('heading', { name: 'Welcome' })).toBeVisible();
   await logIn(page, 'dana');

@@ -50,7 +50,7 @@ function collectReleases(page: Page): string[] {
   return all;
 }
 
-test('if an order’s response is lost, products added after the order stay in the cart', async ({ page, demo }) => {
+test('if the response to an order is lost, products added afterwards stay in the cart', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
@@ -70,7 +70,7 @@ test('if an order’s response is lost, products added after the order stay in t
   await expect.poll(() => cartContents(demo)).toEqual(['Basmati rice 1 units']);
 });
 
-test('if an order gets no response for three minutes, the app finds and confirms it', async ({ page, demo }) => {
+test('an order is confirmed even if it gets no response for three minutes', async ({ page, demo }) => {
   await page.clock.install();
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, dropResponse);
@@ -83,7 +83,7 @@ test('if an order gets no response for three minutes, the app finds and confirms
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('an order is still confirmed if its response is an error text instead of JSON', async ({ page, demo }) => {
+test('an order is confirmed even if the response to it is an unreadable error text', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page, route =>
     route.fulfill({ contentType: 'text/html', body: 'Fatal error: Out of memory' }),
@@ -112,7 +112,7 @@ for (const [where, reload] of [
   ['at the home screen', (page: Page) => page.goto('/')],
   ['at the summary', (page: Page) => page.reload()],
 ] as const) {
-  test(`an order whose response was lost is confirmed after a reload (${where})`, async ({ page, demo, beside }) => {
+  test(`an order is confirmed after a reload if its response was lost (${where})`, async ({ page, demo, beside }) => {
     test.skip(beside === 'tab', 'The other tab may find and confirm the order first');
     const before = await openSummary(page, demo);
     await loseOrderResponse(page);
@@ -129,7 +129,7 @@ for (const [where, reload] of [
   });
 }
 
-test('if the page reloads while the app searches for a lost order, the order is confirmed', async ({ page, demo }) => {
+test('if the page reloads while the app checks if an order arrived, the order is confirmed', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
@@ -145,7 +145,7 @@ test('if the page reloads while the app searches for a lost order, the order is 
   await expect.poll(() => cartContents(demo)).toEqual([]);
 });
 
-test('if another device has already ordered the cart, the checkout confirms that order', async ({ page, demo }) => {
+test('if the cart was already ordered on another device, the checkout confirms that order', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   const { state } = demo;
   const [own] = [...state.carts.values()].filter(({ owner }) => owner === 501);
@@ -164,7 +164,7 @@ test('if another device has already ordered the cart, the checkout confirms that
   expect(cartContents(demo)).toEqual([]);
 });
 
-test('an order is confirmed even if the shopper’s account can’t be loaded at that moment', async ({ page, demo }) => {
+test('an order is confirmed even if the shopper’s account can’t be loaded', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, async route => {
     demo.fail('/users/501', 500);
@@ -175,7 +175,7 @@ test('an order is confirmed even if the shopper’s account can’t be loaded at
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('after the delivery, the URL of the order’s confirmation opens the home screen', async ({ page, demo }) => {
+test('once an order is delivered, the URL of its confirmation opens the home screen', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const brought = demo.state.orders.find(({ userId, statusId }) => userId === 501 && statusId === 3)!;
   await page.goto(`/cart/checkout/finish/${brought.id}`);
@@ -197,7 +197,7 @@ test('an alert confirms the order if the confirmation screen can’t be loaded',
   await expect(placeOrderButton(page)).toBeHidden();
 });
 
-test('if an order never reaches the back end, an alert says so, and the next try works', async ({ page, demo }) => {
+test('if an order doesn’t arrive, an alert says so, and the shopper can order again', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.abort());
   await placeOrderButton(page).click();
@@ -210,7 +210,7 @@ test('if an order never reaches the back end, an alert says so, and the next try
   expect(demo.state.orders).toHaveLength(before + 1);
 });
 
-test('if the total changes after a refused order, the next try shows the new total first', async ({ page, demo }) => {
+test('if the total changes after a refused order, “Place order” first shows the new total', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.fulfill({ status: 400, json: { xErrorCode: '51' } }));
   await placeOrderButton(page).click();
@@ -229,7 +229,7 @@ test('if the total changes after a refused order, the next try shows the new tot
   expect(demo.state.orders.slice(before)).toMatchObject([{ totalAmount: 183.8 }]);
 });
 
-test('after a refused order and a reload, the checkout keeps the slot and the comment', async ({ page, demo }) => {
+test('after a refused order and a reload, the checkout keeps the chosen delivery slot', async ({ page, demo }) => {
   const pay = async () => {
     await nextButton(page).click();
     await page.getByRole('radio', { name: 'Call me' }).click();
@@ -256,7 +256,7 @@ test('after a refused order and a reload, the checkout keeps the slot and the co
   await expect.poll(() => page.evaluate(() => 'newAddress' in localStorage)).toBe(false);
 });
 
-test('a tap on the checkout’s button right after a reload doesn’t place an order', async ({ page, demo }) => {
+test('after a reload of the order summary, a quick tap doesn’t place the order by accident', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
   const { phones } = structuredClone(demo.state.shoppers.find(({ id }) => id === 501)!);
   await page.reload();
@@ -266,10 +266,10 @@ test('a tap on the checkout’s button right after a reload doesn’t place an o
   expect(demo.state.shoppers.find(({ id }) => id === 501)!.phones).toEqual(phones);
 });
 
-test.describe('in a shop that doesn’t store cards', () => {
+test.describe('in a shop that doesn’t store credit cards', () => {
   test.use({ settings: { creditCardMode: 'ONE_TIME' } });
 
-  test('an order whose response was lost is paid exactly once', async ({ page, demo }) => {
+  test('the shopper pays only once if the response to the order is lost', async ({ page, demo }) => {
     const released = collectReleases(page);
     const pages: string[] = [];
     page.on('request', request => void (/initpayment/.test(request.url()) && pages.push(request.url())));
@@ -294,7 +294,7 @@ test.describe('in a shop that doesn’t store cards', () => {
     expect([demo.state.orders.length - before, pages.length, released]).toEqual([1, 1, []]);
   });
 
-  test('if the request for an order fails, a message appears while the app repeats it', async ({ page, demo }) => {
+  test('if an order can’t be sent, a message appears while the app tries again', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -324,7 +324,7 @@ test.describe('in a shop that doesn’t store cards', () => {
     await expect(page.frameLocator('iframe').getByLabel('Card number')).toBeVisible();
   });
 
-  test('while the shopper pays in one window, an alert prevents a payment in another', async ({ page, demo }) => {
+  test('while the shopper is paying in one window, they can’t pay in another one', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     const pay = (tab: Page) => tab.getByRole('button', { name: 'Pay with credit card' }).click();

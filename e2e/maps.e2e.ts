@@ -7,7 +7,7 @@ const notInApp = 'The phone app uses the map of the phone';
 
 const screen = '/cart/checkout/delivery/map?from=app.home';
 
-test('the pin on the map can be moved by a search, a click or dragging', async ({ page, context, inApp }) => {
+test('a search, a click or dragging the pin changes the address on the map', async ({ page, context, inApp }) => {
   test.skip(inApp, notInApp);
   await context.grantPermissions(['geolocation']);
   await context.setGeolocation({ latitude: 32.0809, longitude: 34.7739 });
@@ -36,12 +36,12 @@ test('the pin on the map can be moved by a search, a click or dragging', async (
   await expect(address).not.toHaveText(before!);
 });
 
-test('the map starts at the typed city if the shopper doesn’t share their position', async ({ page }) => {
+test('the map shows the typed city if the shopper doesn’t share their location', async ({ page }) => {
   await page.goto(`${screen}&defaultLocation=Haifa`);
   await expect(page.locator('.address')).toContainText('Haifa');
 });
 
-test('if the maps service can’t be loaded, an error appears, and “Save” is disabled', async ({ page, inApp }) => {
+test('if the map can’t be loaded, an error appears, and “Save” is disabled', async ({ page, inApp }) => {
   test.skip(inApp, notInApp);
   await page.route('**/maps/script.js*', route => route.abort());
   await page.goto(screen);
@@ -50,7 +50,7 @@ test('if the maps service can’t be loaded, an error appears, and “Save” is
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
 });
 
-test('in the phone app, the pin follows when the shopper moves the map', async ({ page }) => {
+test('in the phone app, the pin stays in the middle when the shopper moves the map', async ({ page }) => {
   const calls = await fakeShell(page);
   await page.goto(screen);
   const address = page.locator('.address');

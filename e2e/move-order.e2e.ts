@@ -25,7 +25,7 @@ function fillDayOfOrder(demo: Demo): void {
   for (let number = 0; number < 10; number++) demo.state.takenSlots.add((101 * 1e5 + day) * 10 + number);
 }
 
-test('an order can move to another slot even if the shopper has almost no credit left', async ({ page, demo }) => {
+test('changing an order’s delivery slot is possible even with almost no credit left', async ({ page, demo }) => {
   const office = demo.state.shoppers.find(({ id }) => id === 501)!;
   Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 1 });
   await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
@@ -35,9 +35,9 @@ test('an order can move to another slot even if the shopper has almost no credit
   await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
 });
 
-for (const device of ['', ' on a device with full storage']) {
-  test(`moving an order to another slot doesn’t change the shopper’s cart${device}`, async ({ page, demo }) => {
-    if (device) await page.addInitScript(FULL);
+for (const storage of ['free', 'full']) {
+  test(`changing an order’s delivery slot keeps the cart (device storage: ${storage})`, async ({ page, demo }) => {
+    if (storage === 'full') await page.addInitScript(FULL);
     const { order, before } = await openSlotsOfOrder(page, demo);
     await expect(confirmButton(page)).toBeDisabled();
     await chooseHours(page, '18:00 - 20:00');
@@ -54,12 +54,12 @@ for (const device of ['', ' on a device with full storage']) {
   });
 }
 
-test.describe('in a shop that doesn’t store cards, and has them verified by the bank', () => {
+test.describe('in a shop that doesn’t store credit cards', () => {
   test.use({
     settings: { changeTimeSlot, cvvUpdateConfirm: true, creditCard3DSModes: [3], creditCardMode: 'ONE_TIME' },
   });
 
-  test('moving an order to another slot authorises the card for the new total', async ({ page, demo }) => {
+  test('changing an order’s delivery slot authorises the card for the new total', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     order.paymentData = { mainPayment: { paymentMethodId: 2, lastFourDigits: '4242' } };
     await chooseHours(page, '18:00 - 20:00');
@@ -72,7 +72,7 @@ test.describe('in a shop that doesn’t store cards, and has them verified by th
   });
 });
 
-test.describe('if an order belongs to another branch than the shopper has chosen', () => {
+test.describe('for an order from another branch than the chosen one', () => {
   test.use({ area: null });
 
   test.beforeEach(async ({ page, demo }) => {
@@ -86,7 +86,7 @@ test.describe('if an order belongs to another branch than the shopper has chosen
     );
   });
 
-  test('the order can still be moved to another slot', async ({ page, demo }) => {
+  test('the shopper can change the delivery slot', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -94,7 +94,7 @@ test.describe('if an order belongs to another branch than the shopper has chosen
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
-  test('closing the list of slots returns to the shopper’s own branch and cart', async ({ page, demo }) => {
+  test('closing the list of delivery slots returns to the chosen branch and its cart', async ({ page, demo }) => {
     const delay = (ms: number) => [...demo.state.carts.keys()].forEach(id => demo.delay(`/carts/${id}`, ms));
     // Delays the cart while the app reloads for the order's branch, so that the slots appear before the app knows which
     // order the cart edits.
@@ -113,7 +113,7 @@ test.describe('if an order belongs to another branch than the shopper has chosen
   });
 });
 
-test('a sold-out product can be replaced while an order moves to another slot', async ({ page, demo }) => {
+test('a shopper who changes the delivery slot can replace a product that has sold out', async ({ page, demo }) => {
   const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
   const { order } = await openSlotsOfOrder(page, demo);
   milk.branch.isOutOfStock = true;
@@ -145,7 +145,7 @@ test('a sold-out product can be replaced while an order moves to another slot', 
   expect([names.includes('Fresh milk 1%'), names.includes('Fresh milk 3%')]).toEqual([true, false]);
 });
 
-test('an order isn’t moved to a new slot if another device has just updated it', async ({ page, demo }) => {
+test('the delivery slot doesn’t change if the order was just updated on another device', async ({ page, demo }) => {
   const { order } = await openSlotsOfOrder(page, demo);
   order.cartId = 99;
   const there = structuredClone(order);
@@ -163,7 +163,7 @@ for (const [name, leave] of [
   ['with “Close”', (page: Page) => dialog(page).getByRole('button', { name: 'Close' }).click()],
   ['with “back”', (page: Page) => page.goBack()],
 ] as const) {
-  test(`leaving the list of slots keeps the order and the cart unchanged (${name})`, async ({ page, demo }) => {
+  test(`leaving the list of delivery slots changes neither order nor cart (${name})`, async ({ page, demo }) => {
     const { order, before } = await openSlotsOfOrder(page, demo);
     await page.route(/\/carts/, async route => {
       await new Promise(resolve => setTimeout(resolve, 1000));
@@ -179,7 +179,7 @@ for (const [name, leave] of [
     expect(order).toEqual(before);
   });
 
-  test(`an alert that appears while the list of slots closes stays open (${name})`, async ({ page, demo }) => {
+  test(`closing the list of delivery slots doesn’t close an alert on top of it (${name})`, async ({ page, demo }) => {
     await openSlotsOfOrder(page, demo);
     const answer = await holdRequests(page, /\/cancelEdit/);
     await leave(page);
@@ -200,10 +200,10 @@ function stopSellingMilk(demo: Demo): void {
   });
 }
 
-test.describe('in a shop that calculates specials for the day of the delivery', () => {
+test.describe('if a product of the order isn’t available for the new slot', () => {
   test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
 
-  test('if moving an order fails, the shopper can confirm the new slot again', async ({ page, demo, inApp }) => {
+  test('the shopper can confirm the new slot again after a failure', async ({ page, demo, inApp }) => {
     await blockScript(page, inApp, CODE);
     stopSellingMilk(demo);
     const { order } = await openSlotsOfOrder(page, demo);
@@ -218,7 +218,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
     expect(order.shippingTimeFrom).toContain('T18');
   });
 
-  test('an order moves to its new slot even if another tab opens the cart', async ({ page, demo, context }) => {
+  test('opening the cart in another tab doesn’t undo the choice of the new slot', async ({ page, demo, context }) => {
     stopSellingMilk(demo);
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
@@ -236,7 +236,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
     expect(order.lines!.flatMap(({ type, product }) => (type === 2 ? product!.id : []))).toEqual([9003]);
   });
 
-  test('looking at other slots while editing an order keeps its changed quantities', async ({ page, demo }) => {
+  test('closing the list of slots keeps the quantities that the shopper changed before', async ({ page, demo }) => {
     const { id } = openOrder(demo);
     stopSellingMilk(demo);
     await (await openEditDialog(page, demo)).click();
@@ -257,7 +257,7 @@ test.describe('in a shop that calculates specials for the day of the delivery', 
   });
 });
 
-test('after a shopper closes an order’s list of slots, their own cart is back', async ({ page, demo }) => {
+test('closing the list of delivery slots shows the shopper’s cart, even if it loads slowly', async ({ page, demo }) => {
   const slowly = async (route: Route) => {
     await new Promise(resolve => setTimeout(resolve, 8000));
     await route.continue();
@@ -269,7 +269,7 @@ test('after a shopper closes an order’s list of slots, their own cart is back'
   await expect.poll(() => cartContents(demo)).toEqual([RICE]);
 });
 
-test('if the new slot has just been taken, the order keeps its old slot and delivery fee', async ({ page, demo }) => {
+test('if another shopper takes the new slot first, the order keeps its old delivery slot', async ({ page, demo }) => {
   const { order, before } = await openSlotsOfOrder(page, demo);
   await page.reload();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
@@ -287,7 +287,7 @@ test('if the new slot has just been taken, the order keeps its old slot and deli
 test.describe('in a shop whose cart shows the delivery fee', () => {
   test.use({ settings: { changeTimeSlot, includeDeliveryFeeInCart: true } });
 
-  test('editing an order that has moved to another slot keeps the new delivery fee', async ({ page, demo }) => {
+  test('editing an order after changing its delivery slot keeps the new delivery fee', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -308,7 +308,7 @@ test.describe('in a shop whose cart shows the delivery fee', () => {
   });
 });
 
-test('“back” cancels the move to a new slot while the new total is being calculated', async ({ page, demo }) => {
+test('“back” cancels a change of the delivery slot while the new total is calculated', async ({ page, demo }) => {
   const { order, before } = await openSlotsOfOrder(page, demo);
   await chooseHours(page, '18:00 - 20:00');
   let answer!: () => void;
@@ -328,7 +328,7 @@ test('“back” cancels the move to a new slot while the new total is being cal
   expect([editedIds(demo), cartContents(demo)]).toEqual([[], [RICE]]);
 });
 
-test.describe('in a shop that asks for the CVV before it updates an order', () => {
+test.describe('in a shop that asks for the card’s CVV before it updates an order', () => {
   test.use({ settings: { changeTimeSlot, cvvUpdateConfirm: true } });
 
   test.beforeEach(({ demo }) => {
@@ -339,7 +339,7 @@ test.describe('in a shop that asks for the CVV before it updates an order', () =
     ];
   });
 
-  test('if the new slot is taken first, an alert appears, and the order keeps its old slot', async ({ page, demo }) => {
+  test('an alert appears if the new slot is taken before the shopper enters the CVV', async ({ page, demo }) => {
     await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -357,7 +357,7 @@ test.describe('in a shop that asks for the CVV before it updates an order', () =
     await expect.poll(() => feesInEdit(demo)).toEqual([9001]);
   });
 
-  test('after a refused update, the next try still uses the new slot', async ({ page, demo }) => {
+  test('the new slot stays chosen after the shop has refused the update', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();
@@ -384,7 +384,7 @@ test.describe('in a shop that asks for the CVV before it updates an order', () =
     await expect.poll(() => order.shippingTimeFrom).toContain('T18');
   });
 
-  test('after “Back to cart” in the CVV dialog, “Update Order” still uses the new slot', async ({ page, demo }) => {
+  test('the new slot stays chosen after “Back to cart” in the CVV dialog', async ({ page, demo }) => {
     const { order } = await openSlotsOfOrder(page, demo);
     await chooseHours(page, '18:00 - 20:00');
     await confirmButton(page).click();

@@ -7,7 +7,7 @@ test.use({
   settings: { noDeliveriesTodayText: '<p>No more deliveries today</p>' },
 });
 
-test('the home screen names the next delivery slot, and a tap lists those of the next days', async ({ page }) => {
+test('a tap on the next delivery slot on the home screen lists more slots', async ({ page }) => {
   await page.goto('/');
   const notice = page.getByRole('alertdialog');
   await expect(notice).toContainText('No more deliveries today');
@@ -35,7 +35,7 @@ test('if no delivery slot is free in the next few days, the home screen says so'
   await expect(page.locator('next-delivery')).toContainText('No deliveries available in the next few days');
 });
 
-test('while the list of slots is open, a tap on a link further down opens that link', async ({ page }) => {
+test('a link on the home screen can be tapped while the list of delivery slots is open', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();
   const panel = page.locator('next-delivery .more');
@@ -46,7 +46,7 @@ test('while the list of slots is open, a tap on a link further down opens that l
   await expect(page).toHaveURL(/\/categories\/\d+/);
 });
 
-test('when the list of slots is at its end, the mouse wheel scrolls the home screen', async ({ page }) => {
+test('the mouse wheel scrolls the home screen when the list of delivery slots is at its end', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('alertdialog').getByRole('button').click();
   await page.locator('next-delivery .head').click();
@@ -57,7 +57,7 @@ test('when the list of slots is at its end, the mouse wheel scrolls the home scr
   await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
 });
 
-test('if the app stays open past midnight, it loads the slots again', async ({ page }) => {
+test('the delivery slots are loaded again if the app stays open past midnight', async ({ page }) => {
   // 23:59 in the shop's time zone.
   await page.clock.install({ time: new Date('2026-03-06T21:59:00Z') });
   await page.goto('/');

@@ -8,7 +8,7 @@ test.beforeEach(({ page, demo }) => logIn(page, demo));
 const ordersOf = ({ state }: Demo) => state.orders.filter(({ userId }) => userId === 501);
 const entry = (page: Page, id: number) => page.getByRole('listitem').filter({ hasText: `Order ${id}` });
 
-test('an open order can be viewed and cancelled, and the list shows the cancellation', async ({ page, demo }) => {
+test('a shopper can cancel an order, and the order history shows it as cancelled', async ({ page, demo }) => {
   const { id, paymentData } = ordersOf(demo).at(-1)!;
   paymentData!.secondaryPayments = [{ paymentMethodId: 34, initialAmount: 20 }];
   await page.goto('/orders-history');
@@ -41,7 +41,7 @@ test('an open order can be viewed and cancelled, and the list shows the cancella
   await expect(entry(page, id)).toContainText('Cancelled');
 });
 
-test('a cancelled order appears as cancelled even if it can’t be reloaded', async ({ page, demo }) => {
+test('after a cancellation, the order appears as cancelled even if it fails to reload', async ({ page, demo }) => {
   const { id, paymentData } = ordersOf(demo).at(-1)!;
   paymentData!.mainPayment!.paymentMethodId = 8;
   await page.goto(`/orders-history/${id}`);
@@ -56,7 +56,7 @@ test('a cancelled order appears as cancelled even if it can’t be reloaded', as
   await expect(page.getByRole('button', { name: 'Cancel order' })).toBeHidden();
 });
 
-test('an order that was cancelled on another device appears as cancelled here, too', async ({ page, demo }) => {
+test('an order cancelled on another device also appears as cancelled on this device', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   const edit = page.getByRole('button', { name: 'Edit order' });
   await page.goto(`/orders-history/${order.id}`);
@@ -76,7 +76,7 @@ test('an order that was cancelled on another device appears as cancelled here, t
 });
 
 for (const path of ['', '/:id'])
-  test(`“Edit order” looks busy until its dialog opens (/orders-history${path})`, async ({ page, demo }) => {
+  test(`the button “Edit order” looks busy until its dialog opens (/orders-history${path})`, async ({ page, demo }) => {
     const { id } = ordersOf(demo).at(-1)!;
     await page.goto(`/orders-history${path.replace(':id', String(id))}`);
     const edit = page.getByRole('button', { name: 'Edit order' }).first();
@@ -100,7 +100,7 @@ test('an order that can no longer be changed has no “Edit order” button', as
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('a long order history loads page by page, and offers a retry if loading fails', async ({ page, demo }) => {
+test('a long order history loads more orders while the shopper scrolls', async ({ page, demo }) => {
   const { orders } = demo.state;
   const [first] = ordersOf(demo);
   for (let id = 1; id <= 30; id++)
@@ -118,7 +118,7 @@ test('a long order history loads page by page, and offers a retry if loading fai
   }).toPass();
 });
 
-test('"back" to a long order restores its scroll position', async ({ page, demo }) => {
+test('“back” to a long order returns to the same position in the order', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   order.lines = demo.state.products.slice(0, 120).map((product, at) => lineOf(product, 2, 9000 + at));
   await page.goto(`/orders-history/${order.id}`);
@@ -137,7 +137,7 @@ test('"back" to a long order restores its scroll position', async ({ page, demo 
   await expect.poll(seen).toBe(before);
 });
 
-test('an order shows replaced and missing products, and can be saved as a shopping list', async ({ page, demo }) => {
+test('a past order shows replaced products, and can be saved as a shopping list', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   // Only lines near the visible part of the page are rendered.
   await page.setViewportSize({ width: 390, height: 2000 });
@@ -164,7 +164,7 @@ test('an order shows replaced and missing products, and can be saved as a shoppi
   expect(lists.map(({ items }) => items.length)).toEqual([7]);
 });
 
-test('the products of a past order can be added to the cart, except those already there', async ({ page, demo }) => {
+test('the selected products of a past order can be added to the cart', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   order.lines!.push(lineOf(demo.state.coupons[0].coupon!, 1, 1, 3));
   await page.goto(`/orders/${order.id}`);
@@ -208,7 +208,7 @@ test('the products of a past order can be added to the cart, except those alread
   expect(cartContents(demo).join()).not.toContain('Labneh');
 });
 
-test('products selected in a past order stay selected until the shopper leaves it', async ({ page, demo }) => {
+test('products selected in a past order stay selected after a reload', async ({ page, demo }) => {
   const { id } = ordersOf(demo).find(({ lines }) => lines!.some(({ name }) => name?.includes('Cottage')))!;
   const line = page.locator('list-item', { hasText: 'Cottage' });
   await page.goto(`/orders/${id}`);
@@ -227,7 +227,7 @@ test('products selected in a past order stay selected until the shopper leaves i
   await expect(line.getByRole('checkbox')).not.toBeChecked();
 });
 
-test('a product of a past order can be replaced if it is out of stock now', async ({ page, demo }) => {
+test('a product from a past order that is now out of stock can be replaced by another', async ({ page, demo }) => {
   demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!.branch.isOutOfStock = true;
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   await page.goto(`/orders/${order.id}`);
@@ -237,14 +237,14 @@ test('a product of a past order can be replaced if it is out of stock now', asyn
   await expect.poll(() => cartContents(demo)).toEqual(['Red peppers 8 Unit']);
 });
 
-test('the home screen shows the open order, even if a newer order was cancelled', async ({ page, demo }) => {
+test('the home screen shows the next order to be delivered, not a newer cancelled one', async ({ page, demo }) => {
   const order = ordersOf(demo).at(-1)!;
   demo.state.orders.push({ ...order, id: order.id + 1, statusId: 4 });
   await page.goto('/');
   await expect(page.locator('home-page-bubble')).toContainText(`Order ${order.id}`);
 });
 
-test('a product can’t be added to a shopping list until the shopper has chosen its options', async ({ page, demo }) => {
+test('saving an order as a shopping list first asks for missing options of its products', async ({ page, demo }) => {
   const order = ordersOf(demo)[0];
   const product = order.lines!.find(({ product }) => product)!.product!;
   product.productProperties = [{ id: 1, names: {}, values: [] }] as never;

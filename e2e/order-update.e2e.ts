@@ -77,7 +77,7 @@ async function enterPin(page: Page): Promise<void> {
 const paidByEbt = ({ paymentData }: Order) =>
   [paymentData!.ebtSNAPPayment, paymentData!.ebtCashPayment].map(part => part!.preAuthAmount);
 
-test('an updated order can be paid with more food stamps and less EBT cash than before', async ({ page, demo }) => {
+test('a shopper can pay more of a changed order with food stamps than before', async ({ page, demo }) => {
   const order = await addMilkToEbtOrder(page, demo);
   const stamps = page.locator('#fsAmount');
   await type(stamps, '999');
@@ -95,7 +95,7 @@ test('an updated order can be paid with more food stamps and less EBT cash than 
   expect(order.paymentData!.mainPayment!.initialAmount).toBeCloseTo(due - 13.5);
 });
 
-test('if the shopper cancels the EBT cash payment, the food stamps aren’t charged either', async ({ page, demo }) => {
+test('food stamps aren’t charged if the shopper cancels the cash part of the payment', async ({ page, demo }) => {
   const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#cbAmount'), '9');
   await type(page.locator('#fsAmount'), '7.5');
@@ -115,7 +115,7 @@ test('if the shopper cancels the EBT cash payment, the food stamps aren’t char
   expect(paidByEbt(order)).toEqual([7.5, 9]);
 });
 
-test('a refused EBT payment shows the reason, and the next try updates the order', async ({ page, demo, inApp }) => {
+test('an alert says why a payment with an EBT card was refused', async ({ page, demo, inApp }) => {
   // The screen with the EBT receipt can't be loaded, so the usual confirmation of an update opens instead.
   await blockScript(page, inApp, /\/ebt-finish-[^/]*\.js$/);
   const order = await addMilkToEbtOrder(page, demo);
@@ -139,7 +139,7 @@ test('a refused EBT payment shows the reason, and the next try updates the order
   expect(paidByEbt(order)).toEqual([7.5, 0]);
 });
 
-test('an update isn’t sent if another device has already updated the order', async ({ page, demo }) => {
+test('a shopper can’t update an order that was just updated on another device', async ({ page, demo }) => {
   const order = await addMilkToEbtOrder(page, demo);
   await type(page.locator('#fsAmount'), '7.5');
   await nextButton(page).click();
@@ -157,10 +157,10 @@ test('an update isn’t sent if another device has already updated the order', a
   expect(sent).toEqual([]);
 });
 
-test.describe('in a shop where changes to an order are paid at once', () => {
+test.describe('in a shop where shoppers pay at once for changes to an order', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('the shopper pays the difference only once, even if the response is lost', async ({ page, demo }) => {
+  test('the shopper pays the extra cost only once, even if the response is lost', async ({ page, demo }) => {
     const order = await addMilkToOrder(page, demo);
     const { itemsCount } = order;
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
@@ -200,10 +200,10 @@ test.describe('in a shop where changes to an order are paid at once', () => {
   });
 });
 
-test.describe('if a shopper pays on credit for changes to an order', () => {
+test.describe('for a shopper who buys on credit', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
-  test('the updated order is confirmed even if the page reloads right after the update', async ({ page, demo }) => {
+  test('an updated order is confirmed even if the page reloads right after the update', async ({ page, demo }) => {
     await page.addLocatorHandler(page.getByRole('button', { name: 'Start shopping' }), greeting => greeting.click());
     const office = demo.state.shoppers.find(({ id }) => id === 501)!;
     Object.assign(office, { isCreditCustomer: true, creditCustomerRemainingSum: 500 });
@@ -221,12 +221,12 @@ test.describe('if a shopper pays on credit for changes to an order', () => {
   });
 });
 
-test.describe('in a shop that charges changes to an order at once, but doesn’t store cards', () => {
+test.describe('in a shop that doesn’t store credit cards', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true', creditCardMode: 'ONE_TIME' } });
   // The app searches for a lost update for at least 40 seconds before it reports that the update hasn't arrived.
   test.describe.configure({ timeout: 150_000 });
 
-  test('the shopper pays exactly once, even if an update or its response gets lost', async ({ page, demo }) => {
+  test('the shopper pays only once for a changed order, even if a request gets lost', async ({ page, demo }) => {
     const done: string[] = [];
     page.on('request', request => {
       const name = /initpayment|_cancelTokenPayment/.exec(request.url())?.[0];
@@ -276,7 +276,7 @@ test.describe('in a shop that charges changes to an order at once, but doesn’t
   });
 });
 
-test.describe('if changes to an order are paid at once with an EBT card', () => {
+test.describe('paying for a changed order with an EBT card', () => {
   test.use({
     settings: { paymentOnUpdateOrder: 'true' },
     retailer: {
@@ -299,14 +299,14 @@ test.describe('if changes to an order are paid at once with an EBT card', () => 
     await page.getByRole('radio', { name: 'EBT' }).click();
   });
 
-  test('after the shopper leaves the payment with “Exit”, “back” doesn’t open it again', async ({ page }) => {
+  test('“back” doesn’t open the payment again after the shopper has left it with “Exit”', async ({ page }) => {
     await page.getByRole('button', { name: 'Exit' }).click();
     await expect(page).toHaveURL(/\/cart$/);
     await page.goBack();
     await expect(page).toHaveURL('/');
   });
 
-  test('the food stamps stay selected after a look at another payment method', async ({ page }) => {
+  test('food stamps stay selected when the shopper looks at another payment method', async ({ page }) => {
     const stamps = page.getByRole('checkbox', { name: 'EBT SNAP' });
     await stamps.check();
     await page.getByRole('radio', { name: 'PayPal' }).click();
@@ -315,7 +315,7 @@ test.describe('if changes to an order are paid at once with an EBT card', () => 
     await expect(stamps).toBeChecked();
   });
 
-  test('selecting food stamps lowers the sum to pay, because their purchases are tax-free', async ({ page }) => {
+  test('selecting food stamps removes the tax from the amount to pay', async ({ page }) => {
     const due = page.locator('step-frame > footer > p .price');
     const withTax = (await due.textContent())!;
     await page.getByRole('checkbox', { name: 'EBT SNAP' }).check();
@@ -336,7 +336,7 @@ test.describe('if changes to an order are paid at once with an EBT card', () => 
   });
 });
 
-test.describe('in a shop that accepts only a wallet and vouchers', () => {
+test.describe('in a shop that accepts only a digital wallet and vouchers', () => {
   test.use({
     settings: { paymentOnUpdateOrder: 'true' },
     retailer: {
@@ -364,10 +364,10 @@ test.describe('in a shop that accepts only a wallet and vouchers', () => {
   });
 });
 
-test.describe('on a new device', () => {
+test.describe('if the shopper has chosen no delivery area yet', () => {
   test.use({ area: null });
 
-  test('a link to pay for a changed order asks for the login of the shopper who placed it', async ({ page, demo }) => {
+  test('a link to pay for a changed order asks the shopper who placed the order to log in', async ({ page, demo }) => {
     const { state } = demo;
     const order = state.orders.find(({ confirmationToken }) => confirmationToken)!;
     const owner = state.shoppers.find(({ id }) => id === order.userId)!;

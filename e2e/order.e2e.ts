@@ -18,7 +18,7 @@ import {
 
 const ordersSince = ({ state }: Demo, before: number) => state.orders.slice(before);
 
-test('a double tap places only one order, which is still confirmed after a reload', async ({ page, demo }) => {
+test('a double tap on “Place order” places only one order', async ({ page, demo }) => {
   const before = demo.state.orders.length;
   demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
     { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
@@ -62,7 +62,7 @@ test('a double tap places only one order, which is still confirmed after a reloa
   await expect(page).toHaveURL('/');
 });
 
-test('“back” from a confirmed order opens the home screen, even if the cart loads late', async ({ page, demo }) => {
+test('“back” from the confirmation of an order opens the home screen', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await nextButton(page).click();
@@ -78,7 +78,7 @@ test('“back” from a confirmed order opens the home screen, even if the cart 
   await expect(number).toBeHidden();
 });
 
-test('after an order, the cart shows products that another device has added since', async ({ page, demo }) => {
+test('after an order, the cart shows products that the shopper added on another device', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await nextButton(page).click();
@@ -89,7 +89,7 @@ test('after an order, the cart shows products that another device has added sinc
   await expect(page.locator('cart-line')).toContainText('Basmati rice');
 });
 
-test('an order is confirmed even if the page reloads right after the response', async ({ page, demo }) => {
+test('an order is confirmed even if the page reloads right after it was placed', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await nextButton(page).click();
@@ -115,10 +115,10 @@ test('an order is confirmed even if the page reloads right after the response', 
 });
 
 for (const [what, read] of [
-  ['the shopper’s last order', 'lastOrder'],
-  ['whether it can be edited', 'isCustomerEditBlocked'],
+  ['last order', 'lastOrder'],
+  ['permission to edit', 'isCustomerEditBlocked'],
 ] as const) {
-  test(`“Retry” appears if a placed order can’t be loaded (also unknown: ${what})`, async ({ page, demo }) => {
+  test(`“Retry” appears if the order’s confirmation can’t load (failed request: ${what})`, async ({ page, demo }) => {
     await shopWithRice(page, demo);
     const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
     const [aside, order] = [new RegExp(`/${read}\\?`), new RegExp(`/orders/${id}\\?`)];
@@ -155,7 +155,7 @@ test('the order summary updates its total when the shopper returns to the tab', 
   await expect(total).toHaveText('₪183.80');
 });
 
-test('if the slot has just been taken, the shopper can choose another and place the order', async ({ page, demo }) => {
+test('if the chosen delivery slot is taken, the shopper can place the order with another', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('radio', { name: 'Call me' }).click();
   await nextButton(page).click();
@@ -176,7 +176,7 @@ test('if the slot has just been taken, the shopper can choose another and place 
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
 });
 
-test.describe('payment with a wallet in another window', () => {
+test.describe('paying with a digital wallet in another window', () => {
   const Bit = [{ name: 'Bit', paymentMethodId: 8, branchDeliveryTypeId: 1, isPrimary: true }] as const;
   test.use({ retailer: { checkoutPaymentMethods: [...Bit] } });
 
@@ -192,7 +192,7 @@ test.describe('payment with a wallet in another window', () => {
     await wallet.close();
   };
 
-  test('after a failed payment, the shopper can pay again, and one order is placed', async ({ page, demo }) => {
+  test('the shopper can pay again after a failed payment', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -218,7 +218,7 @@ test.describe('payment with a wallet in another window', () => {
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });
 
-  test('opening a second wallet window prevents a payment in the first one', async ({ page, demo }) => {
+  test('if the shopper opens a second wallet window, they can’t pay in the first one', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -234,7 +234,7 @@ test.describe('payment with a wallet in another window', () => {
     expect(ordersSince(demo, before)).toEqual([]);
   });
 
-  test('if the slot has just been taken, the shopper can return to the list of slots', async ({ page, demo }) => {
+  test('the shopper can choose another delivery slot if the chosen one has just been taken', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     await page.route(/_init-bit-checkout/, route =>
@@ -261,7 +261,7 @@ test.describe('payment with a wallet in another window', () => {
     await expect.poll(() => cartContents(demo)).toHaveLength(1);
   });
 
-  test('the placed order is shown even after reloads, and the cart is empty', async ({ page, demo }) => {
+  test('the order is confirmed even if the page reloads after the payment', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     // Closes the retailer's alert, which may appear before or after a reload.
     await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').click());
@@ -283,7 +283,7 @@ test.describe('payment with a wallet in another window', () => {
   });
 });
 
-test.describe('payment with a wallet that sends its result to the shop’s page', () => {
+test.describe('paying with a digital wallet in a pop-up window', () => {
   const MasterPass = {
     name: 'ICreditMasterPass',
     paymentMethodId: 6,
@@ -292,7 +292,7 @@ test.describe('payment with a wallet that sends its result to the shop’s page'
   } as const;
   test.use({ retailer: { checkoutPaymentMethods: [MasterPass] } });
 
-  test('the wallet’s window opens at once, and closes again if the total has changed', async ({ page, demo }) => {
+  test('the wallet’s window closes again if the total of the order has changed', async ({ page, demo }) => {
     const before = demo.state.orders.length;
     // Like a browser, blocks windows that open later than a second after a click.
     await page.addInitScript(() => {
@@ -330,7 +330,7 @@ test.describe('payment with a wallet that sends its result to the shop’s page'
   });
 });
 
-test.describe('the recommendations before the checkout', () => {
+test.describe('the recommended products before the checkout', () => {
   test.use({ settings: { areLastMinuteRecommendationsEnabled: true } });
 
   test('are skipped if they take too long to load', async ({ page, demo }) => {
@@ -370,10 +370,10 @@ test.describe('the recommendations before the checkout', () => {
   });
 });
 
-test.describe('after the return from a wallet', () => {
+test.describe('after returning from a payment with a digital wallet', () => {
   test.use({ area: null, settings: { onOpenSiteAlertText: '<p>Happy holidays</p>' } });
 
-  test('the order is confirmed as soon as the wallet’s payment is finished', async ({ page }) => {
+  test('the order is confirmed as soon as the payment is finished', async ({ page }) => {
     const payment: ExternalCheckoutData = { request: {} };
     await page.route(/external-payment-data-cache/, route => route.fulfill({ json: payment }));
     await page.goto('/_bit-completed-checkout?externalPaymentKey=key&userId=501');

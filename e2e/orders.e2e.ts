@@ -34,7 +34,7 @@ async function editOrder(page: Page, { state }: Demo, stored: Record<string, str
 const inCart = ({ state }: Demo) =>
   [...state.carts.get(1)!.lines.values()].map(({ retailerProductId }) => retailerProductId).sort();
 
-test('editing an order of another branch opens that branch, with the order in the cart', async ({ page, demo }) => {
+test('a shopper who edits an order from another branch is taken to that branch', async ({ page, demo }) => {
   const branch = { zentaroBranchId: '2', zentaroBranchAreaId: '201' };
   const order = await editOrder(page, demo, { ...branch, zentaroAddEditOrderLines: '1' });
   demo.delay(`/orders/${order.id}`, 2000);
@@ -52,7 +52,7 @@ test('editing an order of another branch opens that branch, with the order in th
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
-test('the edit of an order ends if the shop no longer allows changes to it', async ({ page, demo }) => {
+test('an alert appears if the order that the shopper is editing can no longer be changed', async ({ page, demo }) => {
   demo.state.orders.at(-1)!.isCustomerEditBlocked = true;
   await editOrder(page, demo, {});
   await page.getByRole('button', { name: 'OK' }).click();
@@ -60,7 +60,7 @@ test('the edit of an order ends if the shop no longer allows changes to it', asy
   await expect.poll(() => demo.state.carts.get(1)!.editOrderId).toBeUndefined();
 });
 
-test('the edit of an order continues after a reload, and can be cancelled', async ({ page, demo }) => {
+test('a shopper can continue to edit an order after a reload', async ({ page, demo }) => {
   const { state } = demo;
   const order = state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   await logIn(page, demo);
@@ -85,7 +85,7 @@ test('the edit of an order continues after a reload, and can be cancelled', asyn
   expect(order.statusId).toBe(1);
 });
 
-test('a lost response to “Edit order” doesn’t mix the order with the shopper’s cart', async ({ page, demo }) => {
+test('if “Edit order” gets no response, the order’s products aren’t mixed with the cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const [own] = demo.state.carts.keys();
@@ -107,7 +107,7 @@ test('a lost response to “Edit order” doesn’t mix the order with the shopp
   expect(cartContents(demo, own).join()).toContain('rice');
 });
 
-test('a double tap on “Edit order” sends only one request to edit the order', async ({ page, demo }) => {
+test('a double tap on “Edit order” sends only one request', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   await page.goto('/');
@@ -142,7 +142,7 @@ test('“Update order” has no effect while the order is still loading', async 
   await expect(page.getByRole('main')).not.toContainText('has been updated');
 });
 
-test('“Update order” shows an alert if the script for editing fails to load', async ({ page, demo, inApp }) => {
+test('“Update order” shows an alert if its code can’t be loaded', async ({ page, demo, inApp }) => {
   await blockScript(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
@@ -174,7 +174,7 @@ test('a shopper who is editing an order can’t open the checkout for a new orde
   await expect(page.getByRole('button', { name: /^Update order/ })).toBeVisible();
 });
 
-test('if two devices edit different orders, the products aren’t mixed up', async ({ page, demo }) => {
+test('if the shopper edits two orders on two devices, their products aren’t mixed up', async ({ page, demo }) => {
   const { carts, orders, products } = demo.state;
   const [other, order] = orders.filter(({ userId }) => userId === 501).slice(-2);
   await shopWithRice(page, demo);
@@ -194,7 +194,7 @@ test('if two devices edit different orders, the products aren’t mixed up', asy
   expect(cartContents(demo).join()).not.toContain('rice');
 });
 
-test('a shopper who leaves while an order to edit is loading isn’t taken back to the cart', async ({ page, demo }) => {
+test('a shopper who opens another screen while an order to edit is loading stays there', async ({ page, demo }) => {
   const { id } = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
   const answer = await holdRequests(page, new RegExp(`/orders/${id}`));
   await editOrder(page, demo, {});

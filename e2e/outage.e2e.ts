@@ -21,7 +21,7 @@ for (const [path, request, heading] of [
   });
 }
 
-test('after an outage, “Retry” in a special’s dialog loads its products', async ({ page, demo }) => {
+test('after an outage, “Retry” in a special’s dialog loads the special’s products', async ({ page, demo }) => {
   const { id } = demo.state.specials[0].special;
   demo.fail(`/specials/${id}`, 500);
   await page.goto(`/?special=${id}`);
@@ -40,7 +40,7 @@ for (const [screen, path] of [
   ['/loyalty-club', '/users/501'],
   ['/special-discount', '/users/501'],
 ]) {
-  test(`a screen that fails to load has a “Retry” button, and shows no alert (${screen})`, async ({ page, demo }) => {
+  test(`a screen that fails to load has a “Retry” button instead of an alert (${screen})`, async ({ page, demo }) => {
     await logIn(page, demo);
     demo.fail(path, 500);
     await page.goto(screen);
@@ -74,7 +74,7 @@ test('no alert appears if requests in the background fail', async ({ page, demo 
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('scripts that fail to load at first are requested again, without an alert', async ({ page, inApp }) => {
+test('the cart opens without an alert even if its code fails to load at first', async ({ page, inApp }) => {
   await blockScript(page, inApp, /later\.js/);
   const lose = (file: RegExp) => page.route(file, route => route.abort(), { times: 1 });
   await lose(/\/cart-[^/]*\.js$/);

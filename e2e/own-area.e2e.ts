@@ -9,7 +9,7 @@ async function openAreaDialog(page: Page) {
   return page.locator('qv-dialog-container');
 }
 
-test('a guest’s area is stored in their account after they log in and add a product', async ({ page, demo }) => {
+test('a guest’s chosen area is stored in their account once they log in and add a product', async ({ page, demo }) => {
   const shopper = demo.state.shoppers.find(({ id }) => id === 501)!;
   shopper.areaId = 201;
   const question = await openAreaDialog(page);
@@ -23,7 +23,7 @@ test('a guest’s area is stored in their account after they log in and add a pr
   await expect.poll(() => shopper.areaId).toBe(106);
 });
 
-test('closing the area dialog without a choice removes no products from the cart', async ({ page, demo }) => {
+test('closing the area dialog without choosing an area keeps the products in the cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const question = await openAreaDialog(page);
   const [line] = [...demo.state.carts.values()][0].lines.values();

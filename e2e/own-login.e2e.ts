@@ -13,7 +13,7 @@ test.beforeEach(async ({ page, demo }) => {
   await openCartAsGuest(page);
 });
 
-test('a login on the retailer’s own page leads to the cart, and leaves no token in URLs', async ({ page, demo }) => {
+test('after a login on the retailer’s own page, the shopper is back in the cart', async ({ page, demo }) => {
   const frame = page.frameLocator('#external_login');
   await tapCheckout(page, frame.locator('body'));
   await frame.getByText('{"retailerId":1}').click();

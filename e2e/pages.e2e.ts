@@ -1,7 +1,7 @@
 import { contactPage } from '../demo/data/contact-page.ts';
 import { expect, clickLink, holdRequests, logIn, test } from './shop.ts';
 
-test('the list of branches omits disabled ones, and each branch’s screen links to a map', async ({ page, demo }) => {
+test('the list of branches leaves out branches that the retailer has disabled', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
   await page.goto('/retailer/information');
   await expect(page).toHaveTitle(/Branches/);
@@ -13,7 +13,7 @@ test('the list of branches omits disabled ones, and each branch’s screen links
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Our stores');
 });
 
-test('a late response for the list of branches doesn’t change the heading of the next screen', async ({ page }) => {
+test('leaving the list of branches while it loads doesn’t change the next screen’s heading', async ({ page }) => {
   await page.route(/\/retailers\/1\?/, async route => {
     await page.waitForURL(/\/about$/);
     await route.continue();
@@ -46,7 +46,7 @@ test('a link to a page that the retailer has deleted opens the home screen', asy
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('shipment tracking has no header, and redirects home if the order is unknown', async ({ page, demo }) => {
+test('a link for tracking an order shows its packages, without the shop’s header', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ boxes }) => boxes.length === 3)!;
   await page.goto(`/shipment-tracking?orderId=${order.id}`);
   await expect(page.getByText('Package number 3')).toBeVisible();
@@ -60,7 +60,7 @@ test('shipment tracking has no header, and redirects home if the order is unknow
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('the contact form requires an e-mail and a captcha, and keeps its text after an error', async ({ page, demo }) => {
+test('the contact form keeps the typed message if it can’t be sent', async ({ page, demo }) => {
   await page.goto('/about');
   await clickLink(page, '/retailer/contact-us');
   const send = page.getByRole('button', { name: 'Send' });
@@ -95,7 +95,7 @@ test('the contact form requires an e-mail and a captcha, and keeps its text afte
   await expect(page).toHaveURL(/\/about$/);
 });
 
-test('the contact form fills in the shopper’s data, except in a field that has the focus', async ({ page, demo }) => {
+test('the contact form doesn’t fill in a field that the shopper has already tapped', async ({ page, demo }) => {
   await logIn(page, demo);
   const answer = await holdRequests(page, /\/users\/501\?/);
   await page.goto('/retailer/contact-us');
@@ -105,7 +105,7 @@ test('the contact form fills in the shopper’s data, except in a field that has
   await expect(page.getByLabel('Email')).toHaveValue('');
 });
 
-test('leaving the contact form while it is being sent goes back only one screen', async ({ page }) => {
+test('a shopper who goes “back” while the contact form is being sent isn’t taken back twice', async ({ page }) => {
   await page.goto('/about');
   await clickLink(page, '/retailer/contact-us');
   await page.getByLabel('Full name').fill('Dana Levi');
@@ -125,7 +125,7 @@ test('leaving the contact form while it is being sent goes back only one screen'
   await expect(page).toHaveURL(/\/about$/);
 });
 
-test('the contact form keeps an unsent message when the shopper returns, or the page reloads', async ({ page }) => {
+test('the contact form keeps an unsent message when the shopper leaves and comes back', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   await page.getByLabel('How can we help you?').fill('My order');
   await clickLink(page, '/about');
@@ -137,10 +137,10 @@ test('the contact form keeps an unsent message when the shopper returns, or the 
   await expect(page.getByLabel('How can we help you?')).toHaveValue('My order');
 });
 
-test.describe('if no area is chosen yet', () => {
+test.describe('if the shopper has chosen no delivery area yet', () => {
   test.use({ area: null });
 
-  test('the contact form asks for the area, and then sends the message to that area’s branch', async ({ page }) => {
+  test('the contact form asks for the area, and sends the message to the area’s branch', async ({ page }) => {
     await page.goto('/retailer/contact-us');
     await page.getByLabel('Full name').fill('Noa Levi');
     await page.getByLabel('Email').fill('noa@greenbasket.example');
@@ -160,10 +160,10 @@ test.describe('if no area is chosen yet', () => {
   });
 });
 
-test.describe('the banner for the phone app', () => {
+test.describe('the banner that advertises the phone app', () => {
   test.use({ settings: { androidBundleId: 'example.greenbasket' } });
 
-  test('disappears when the shopper closes it, and the device remembers that', async ({ page, inApp }) => {
+  test('disappears when the shopper closes it', async ({ page, inApp }) => {
     test.skip(inApp, 'The shopper already uses the phone app');
     const banner = page.locator('install-app a');
     await page.goto('/');

@@ -19,7 +19,7 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 const master: CreditCard = { id: 32, lastFourDigits: '1881', isActive: true, isDefault: true, cardType: 0 };
 
-test('the default card is preselected, and a chosen card and its CVV are kept after “Back”', async ({ page, demo }) => {
+test('the payment step keeps the chosen card and its CVV when the shopper comes back', async ({ page, demo }) => {
   dana(demo).creditCards = [visa, master];
   await openPaymentStep(page, demo);
   await expect(page.getByRole('radio', card('1881'))).toBeChecked();
@@ -61,7 +61,7 @@ test('in the checkout, a tap on a later step opens the first incomplete step ins
   await expect(page.getByText('this time slot is no longer available')).toBeVisible();
 });
 
-test('a shopper without a stored card can add one, or pay by phone (“Call me”)', async ({ page, demo }) => {
+test('a shopper without a stored credit card can add one in the checkout', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await nextButton(page).click();
   await expect(page.getByRole('alert').getByText('Credit card is required')).toBeVisible();
@@ -81,7 +81,7 @@ test('a shopper without a stored card can add one, or pay by phone (“Call me�
   await expect(page).toHaveURL(/summary$/);
 });
 
-test('a card that was deleted on another device disappears once the back end refuses it', async ({ page, demo }) => {
+test('a credit card deleted on another device disappears after a payment with it fails', async ({ page, demo }) => {
   dana(demo).creditCards = [visa, master];
   await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -98,7 +98,7 @@ test('a card that was deleted on another device disappears once the back end ref
   await expect(page.getByRole('radio', card('1881'))).toHaveCount(0);
 });
 
-test('if the network fails while a card is being added, “Retry” shows the new card', async ({ page, demo }) => {
+test('if the network fails while a credit card is being added, “Retry” shows the new card', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -122,7 +122,7 @@ test('if the network fails while a card is being added, “Retry” shows the ne
   await expect(retry).toBeHidden();
 });
 
-test('“Next” adds a promo code that was typed, or shows an error if the code is unknown', async ({ page, demo }) => {
+test('“Next” shows an error if the typed promo code is unknown', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -147,7 +147,7 @@ test('“Next” adds a promo code that was typed, or shows an error if the code
   expect((await sent).postDataJSON()).toMatchObject({ invitePromotion: { promoCode: 'friend' } });
 });
 
-test('if a promo code can’t be checked, the second tap on “Next” continues without it', async ({ page, demo }) => {
+test('if a promo code can’t be checked, a second tap on “Next” continues without the code', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   await type(page.getByLabel('CVV', { exact: true }), '123');
@@ -163,7 +163,7 @@ test('if a promo code can’t be checked, the second tap on “Next” continues
 });
 
 // The order costs ₪168.90: ₪149.00 for rice, and ₪19.90 for the delivery.
-test('a gift card can’t pay more than the remaining balance, and can be removed', async ({ page, demo }) => {
+test('a gift card can’t pay more than what is left to pay for the order', async ({ page, demo }) => {
   dana(demo).creditCards = [visa];
   await openPaymentStep(page, demo);
   const dialog = page.getByRole('dialog');
@@ -213,7 +213,7 @@ test('a gift card can’t pay more than the remaining balance, and can be remove
   });
 });
 
-test.describe('with several payment methods', () => {
+test.describe('in a shop with several payment methods', () => {
   test.use({
     retailer: {
       checkoutPaymentMethods: [
@@ -225,7 +225,7 @@ test.describe('with several payment methods', () => {
     },
   });
 
-  test('food stamps pay only for eligible products, and a voucher pays at most its balance', async ({ page, demo }) => {
+  test('food stamps can pay only for certain products', async ({ page, demo }) => {
     const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
     Object.assign(rice.branch, { isEbtEligible: true, isEbtCashEligible: true });
     dana(demo).creditCards = [visa];
@@ -275,7 +275,7 @@ test.describe('with several payment methods', () => {
     });
   });
 
-  test('a PayPal account that the shopper adds in a pop-up window is selected at once', async ({ page, demo }) => {
+  test('a new PayPal account is selected as soon as the shopper has added it', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'PayPal' }).click();
     await nextButton(page).click();
@@ -310,7 +310,7 @@ test.describe('if shoppers can pay with food stamps or PayPal', () => {
 test.describe('for a pickup order', () => {
   test.use({ area: 105 });
 
-  test('if the stored cards can’t be loaded, “Retry” appears and loads them', async ({ page, demo }) => {
+  test('“Retry” loads the shopper’s credit cards after a failure', async ({ page, demo }) => {
     dana(demo).creditCards = [visa];
     await shopWithRice(page, demo);
     await page.addLocatorHandler(page.getByRole('alertdialog'), dialog => dialog.getByRole('button').last().click());

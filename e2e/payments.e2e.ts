@@ -14,7 +14,7 @@ async function openAccount(page: Page, demo: Demo): Promise<void> {
 const cardsOf = ({ state }: Demo) =>
   state.shoppers.find(({ id }) => id === 501)!.creditCards!.map(({ lastFourDigits }) => lastFourDigits);
 
-test('a card is added on the provider’s page, and the shop doesn’t store or log its number', async ({ page, demo }) => {
+test('the shop doesn’t store the number of a credit card that the shopper adds', async ({ page, demo }) => {
   const logged: string[] = [];
   page.on('console', message => logged.push(message.text()));
   await openAccount(page, demo);
@@ -54,7 +54,7 @@ test('a card is added on the provider’s page, and the shop doesn’t store or 
   await expect(page).toHaveURL('/');
 });
 
-test('if the network fails while a card is added, “Retry” in the account shows the card', async ({ page, demo }) => {
+test('in the account, “Retry” shows a new credit card after the network has failed', async ({ page, demo }) => {
   await openAccount(page, demo);
   await page.getByRole('button', { name: 'Add card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -70,7 +70,7 @@ test('if the network fails while a card is added, “Retry” in the account sho
   await expect(retry).toBeHidden();
 });
 
-test('one tap on “Back” leaves the payment step, even after the bank’s page has reloaded', async ({ page, demo }) => {
+test('one tap on “Back” leaves the payment step after the bank’s page was closed', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -87,7 +87,7 @@ test('one tap on “Back” leaves the payment step, even after the bank’s pag
   await expect(page).toHaveURL(/times$/);
 });
 
-test('the dialog for adding a card can be closed even if the bank doesn’t respond', async ({ page, demo }) => {
+test('the dialog for adding a credit card can be closed even if the bank doesn’t respond', async ({ page, demo }) => {
   demo.state.shoppers.find(({ id }) => id === 501)!.addresses = [];
   await openAccount(page, demo);
   const add = page.getByRole('button', { name: 'Add card' });
@@ -119,10 +119,10 @@ test('the dialog for adding a card can be closed even if the bank doesn’t resp
   expect(cardsOf(demo)).toEqual([]);
 });
 
-test.describe('if the provider’s page opens in a pop-up window', () => {
+test.describe('if credit cards are entered in a pop-up window', () => {
   test.use({ retailer: { creditCardWindowType: 2 }, settings: { useDeliveryAddressAsBilling: false } });
 
-  test('a card can be added, even after the shopper has closed the window once', async ({ page, demo }) => {
+  test('a shopper who has closed the window can open it again and add a card', async ({ page, demo }) => {
     await openAccount(page, demo);
     const add = page.getByRole('button', { name: 'Add card' });
     const open = async () => {
@@ -140,13 +140,13 @@ test.describe('if the provider’s page opens in a pop-up window', () => {
   });
 });
 
-test.describe('if the shop doesn’t store cards', () => {
+test.describe('in a shop that doesn’t store credit cards', () => {
   test.use({
     retailer: { creditCardWindowType: 2, creditCardSupportsExternalPaymentFlow: true },
     settings: { creditCardMode: 'ONE_TIME' },
   });
 
-  test('the pop-up window of the payment provider closes when the shopper reloads the shop', async ({ page, demo }) => {
+  test('the pop-up window for the payment closes when the shopper reloads the shop', async ({ page, demo }) => {
     // This card was stored earlier. The shopper still has to enter a card on the provider's page.
     demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [
       { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
@@ -161,7 +161,7 @@ test.describe('if the shop doesn’t store cards', () => {
     await expect.poll(() => provider.isClosed()).toBe(true);
   });
 
-  test('the phone app opens the payment page in a browser, which closes after the order', async ({ page, demo }) => {
+  test('the phone app opens the payment page in a browser, and closes it after the order', async ({ page, demo }) => {
     await fakeShell(page);
     await fakeBrowser(page);
     await openPaymentStep(page, demo);

@@ -5,7 +5,7 @@ const total = (page: Page) => page.locator('checkout-process footer .price');
 
 test.beforeEach(({ page, demo }) => shopWithRice(page, demo));
 
-test('changing to pickup removes the delivery fee, and changing back to delivery adds it', async ({ page, demo }) => {
+test('changing from delivery to pickup removes the delivery fee from the total', async ({ page, demo }) => {
   const [{ id, lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await openCheckout(page);
@@ -21,7 +21,7 @@ test('changing to pickup removes the delivery fee, and changing back to delivery
   await expect(total(page)).toHaveText('₪168.90');
 });
 
-test('the step for the pickup address shows the total without a delivery fee', async ({ page, demo }) => {
+test('the total has no delivery fee while the shopper chooses a pickup address', async ({ page, demo }) => {
   const [{ lines }] = demo.state.carts.values();
   lines.set('9001', { retailerProductId: 9001, type: 2, quantity: 1 });
   await page.goto('/cart/checkout/pickup/address');
@@ -30,7 +30,7 @@ test('the step for the pickup address shows the total without a delivery fee', a
   await expect(total(page)).toHaveText('₪149.00');
 });
 
-test.describe('for a pickup in a shop whose prices don’t include tax', () => {
+test.describe('for a pickup, if the shop’s prices don’t include tax', () => {
   const retailer = { isRegularPriceWithTax: false, includeTaxInPrice: false };
   test.use({ area: 105, retailer, settings: { includeDeliveryFeeInCart: true } });
 

@@ -58,10 +58,10 @@ test('loyalty points are redeemed only once, even if the response gets lost', as
   expect(sent).toBe(1);
 });
 
-test.describe('if shoppers can pay with their loyalty points', () => {
+test.describe('paying with loyalty points', () => {
   test.use({ retailer: { premiumFeaturesEnabled: [16] } });
 
-  test('points can be redeemed and taken back, even if the first response gets lost', async ({ page, demo }) => {
+  test('a shopper can redeem their points, and take them back before they order', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     await openPaymentStep(page, demo, 504);
@@ -107,7 +107,7 @@ test.describe('if shoppers can pay with their loyalty points', () => {
     expect(maya.points).toBe(0);
   });
 
-  test('while points are being redeemed, “Next” waits, so that the summary is up to date', async ({ page, demo }) => {
+  test('“Next” waits until the points are redeemed', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     await openPaymentStep(page, demo, 504);
@@ -151,7 +151,7 @@ test.describe('if shoppers can pay with their loyalty points', () => {
     await expect(page).toHaveURL(/summary$/);
   });
 
-  test('“Retry” loads the points even if the first request still has no response', async ({ page, demo }) => {
+  test('“Retry” loads the points even while an earlier request gets no response', async ({ page, demo }) => {
     const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     maya.creditCards = [visa];
     maya.loyaltyClubs![0].redeemedPointsAmount = 17;

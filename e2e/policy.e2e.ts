@@ -14,7 +14,7 @@ const policy = [...readFileSync('README.md', 'utf8').matchAll(/set \$policy "(?:
 // can't access local hosts.
 test.use({ retailer: { homePageVideos: [homeVideo] }, permissions: ['local-network-access'] });
 
-test('with the README’s Content-Security-Policy, videos play and cards can be added', async ({ page, demo, inApp }) => {
+test('the Content-Security-Policy in the README doesn’t block videos or payments', async ({ page, demo, inApp }) => {
   test.skip(inApp, 'The phone serves the page itself');
   const blocked: string[] = [];
   page.on('console', message => /Content.Security.Policy/.test(message.text()) && blocked.push(message.text()));

@@ -6,7 +6,7 @@ const address = ({ state }: Demo, name: string) =>
   `/?catalogProduct=${state.products.find(({ names }) => names[2].short === name)!.productId}`;
 const bar = (page: Page) => page.locator('product-page > .actions');
 
-test('“back” closes a product’s pictures first, and then returns to the previous product', async ({ page, demo }) => {
+test('“back” from the enlarged pictures of a product returns to the product', async ({ page, demo }) => {
   await page.goto('/search/milk');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
   const [list, title] = [page.url(), await page.title()];
@@ -54,7 +54,7 @@ test('“Add to cart” adds a whole pack of a product that is sold by the pack'
   await expect.poll(() => cartContents(demo)).toEqual(['Butter croissant 8 units']);
 });
 
-test('“Add to cart” adds a whole case if the case has the price of a single unit', async ({ page, demo }) => {
+test('“Add to cart” adds a whole case of a product that is sold only by the case', async ({ page, demo }) => {
   const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Chocolate milk')!;
   branch.case = { price: branch.regularPrice!, items: 6 };
   await page.goto(address(demo, 'Chocolate milk'));
@@ -76,7 +76,7 @@ test('a product can be added by weight, with a comment for the packer', async ({
   await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 0.25 Weight']);
 });
 
-test('bread can be added only after the shopper has chosen how to cut it', async ({ page, demo }) => {
+test('bread can be added to the cart only after the shopper has chosen how to cut it', async ({ page, demo }) => {
   const bread = demo.state.products.find(each => each.productProperties?.[0].names[2].name === 'Cut')!;
   await page.goto(`/?product=${bread.id}`);
   await bar(page).getByRole('button', { name: 'Add to cart' }).click();
@@ -95,7 +95,7 @@ test('a link to a product that doesn’t exist opens the home screen', async ({ 
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('if a link leads to a product without data, an alert says “Product not found”', async ({ page }) => {
+test('an alert says “Product not found” if the response for a linked product is empty', async ({ page }) => {
   await page.route(/products\/1001\?/, route => route.fulfill({ json: null }));
   await page.goto('/specials?product=1001');
   const told = page.getByRole('alertdialog');
@@ -105,7 +105,7 @@ test('if a link leads to a product without data, an alert says “Product not fo
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
 
-test('a product’s picture can be zoomed and dragged, and adapts when the phone is turned', async ({ page, demo }) => {
+test('a product’s picture can be enlarged and dragged', async ({ page, demo }) => {
   await page.goto(address(demo, 'Chocolate milk'));
   await page.getByRole('button', { name: 'Show all images' }).click();
   const picture = page.locator('qv-image-zoom .image');
@@ -132,7 +132,7 @@ async function dragBy(page: Page, x: number, y: number): Promise<void> {
   await page.mouse.up();
 }
 
-test('the 360° viewer turns with a drag, and leaks no nodes or listeners when it closes', async ({ page, demo }) => {
+test('a product’s 360° view turns with a drag, and frees its memory when it closes', async ({ page, demo }) => {
   const counters = await page.context().newCDPSession(page);
   const left = async () => {
     await counters.send('HeapProfiler.collectGarbage');
@@ -200,7 +200,7 @@ test('a product that the search doesn’t find can be ordered by typing its name
   await expect.poll(wishes).toEqual([['unicorn  food', 1.5, category]]);
 });
 
-test('“Next product” opens the next product of the list, even if the list has grown since', async ({ page }) => {
+test('“Next product” opens the next product of the search results', async ({ page }) => {
   const grown = page.waitForResponse(/\/products\?.*\bfrom=20\b/);
   await page.goto('/search/a');
   await expect(page.locator('qv-product-tile').first()).toBeVisible();
@@ -223,7 +223,7 @@ test('“Next product” opens the next product of the list, even if the list ha
   await expect(page.getByRole('button', { name: 'Next product' })).toBeEnabled();
 });
 
-test('a tap on a special’s badge explains it, even if the page has the same badge twice', async ({ page }) => {
+test('a tap on the badge of a special explains the special', async ({ page }) => {
   await page.goto('/categories/110/products');
   await page.locator('qv-product-tile a').first().click();
   const badge = page.locator('.similar qv-promotion').first();

@@ -1,6 +1,6 @@
 import { cartContents, expect, clickLink, test } from './shop.ts';
 
-test('a recipe’s products can be added to the cart, and “Back” opens the home screen', async ({ page, demo }) => {
+test('a shopper can add a recipe’s products to the cart', async ({ page, demo }) => {
   await page.goto('/recipes/301');
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText(/1 1\/2\W? tsp sweet paprika/);
@@ -18,7 +18,7 @@ test('a recipe’s products can be added to the cart, and “Back” opens the h
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('a link with “showProductsOnly” opens a recipe’s products without the other tabs', async ({ page }) => {
+test('the URL parameter “showProductsOnly” opens only the products of a recipe', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/recipes/301?showProductsOnly=1');
   const dialog = page.getByRole('dialog');
@@ -26,7 +26,7 @@ test('a link with “showProductsOnly” opens a recipe’s products without the
   await expect(dialog.getByRole('tab')).toHaveCount(0);
 });
 
-test('a link adds a recipe’s ingredients to the cart, but not again after a reload', async ({ page, demo }) => {
+test('a link that adds a recipe’s ingredients to the cart doesn’t add them again on reload', async ({ page, demo }) => {
   await page.goto('/categories/100/products');
   await page.getByRole('button', { name: /^Add/ }).first().click();
   await expect.poll(() => cartContents(demo)).toHaveLength(1);
@@ -44,7 +44,7 @@ test('a link adds a recipe’s ingredients to the cart, but not again after a re
   expect(cartContents(demo)).toEqual(filled);
 });
 
-test('a link adds a recipe’s ingredients even if another screen opens before they load', async ({ page, demo }) => {
+test('a link adds a recipe’s ingredients to the cart even if the shopper leaves the screen', async ({ page, demo }) => {
   demo.delay('/recipes/304', 3000);
   const asked = page.waitForRequest(/\/recipes\/304/);
   await page.goto('/?addRecipeIngredients=304');
@@ -56,7 +56,7 @@ test('a link adds a recipe’s ingredients even if another screen opens before t
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('another site’s recipe appears as plain text, and can be printed and saved', async ({ page, demo, inApp }) => {
+test('HTML in a recipe from another website appears as plain text', async ({ page, demo, inApp }) => {
   test.skip(inApp, 'The phone app neither prints nor saves');
   const [{ barcode, names }] = demo.state.products;
   const recipe = {

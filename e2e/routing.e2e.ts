@@ -26,7 +26,7 @@ test('a URL with invalid percent-encoding still opens its screen', async ({ page
   await expect(page).toHaveTitle(/^Search/);
 });
 
-test('“back” still works after a reload that replaces an earlier release of the app', async ({ page }) => {
+test('“back” still works after a reload has updated the app', async ({ page }) => {
   await page.goto('/');
   await clickLink(page, '/specials');
   await expect(page).toHaveURL('/specials');
@@ -42,7 +42,7 @@ test('“back” still works after a reload that replaces an earlier release of 
   await expect(page).toHaveURL('/specials');
 });
 
-test('a guest who opens a shopping list is asked to log in, and the URL remembers the list', async ({ page }) => {
+test('a guest who opens a link to a shopping list is asked to log in', async ({ page }) => {
   await page.goto('/shop-lists/7?branchId=1');
   await expect(page.getByRole('dialog')).toBeVisible();
   const { pathname, searchParams } = new URL(page.url());
@@ -66,7 +66,7 @@ test('a tapped link still opens if the page reloads before the link’s screen h
   await expect(page.locator('home-block').first()).toBeVisible();
 });
 
-test('leaving the specials before the configuration is loaded causes no error', async ({ page }) => {
+test('leaving the specials while the shop’s configuration is loading causes no error', async ({ page }) => {
   const answer = await holdRequests(page, /\/configuration/);
   await page.goto('/specials');
   await page.locator('qv-specials').waitFor();
@@ -75,7 +75,7 @@ test('leaving the specials before the configuration is loaded causes no error', 
   await answer();
 });
 
-test('the page gets the current screen’s title and CSS class, and the shop’s description', async ({ page }) => {
+test('the title of the page names the current screen and the shop', async ({ page }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');
   await expect(page.locator('meta[name=description]')).toHaveAttribute('content', /^Fresh groceries/);
@@ -105,7 +105,7 @@ test('a screen opens even if its code fails to load twice', async ({ page }) => 
   expect(failures).toBe(3);
 });
 
-test('screens that are probably needed next are preloaded, and open even while offline', async ({ page, inApp }) => {
+test('the cart opens even while offline, because its code was loaded in advance', async ({ page, inApp }) => {
   test.skip(inApp, 'The phone has all files of the app');
   await page.goto('/');
   const areKept = async () => {
@@ -122,7 +122,7 @@ test('screens that are probably needed next are preloaded, and open even while o
   await expect(page).toHaveURL(/\/cart$/);
 });
 
-test.describe('while the code of a screen is loading', () => {
+test.describe('while the screen of a tapped link is loading', () => {
   test.beforeEach(async ({ page }) => {
     await page.goto('/');
     await clickLink(page, '/terms-and-conditions');
@@ -146,20 +146,20 @@ test.describe('while the code of a screen is loading', () => {
     await isThere();
   };
 
-  test('a tap on another link opens that link’s screen instead, and later taps still work', async ({ page }) => {
+  test('a tap on another link opens the other link’s screen instead', async ({ page }) => {
     await clickLink(page, '/about');
     await stays(page, '/about', 'forty growers');
     await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('a tap on a link to the current screen cancels the loading, and later taps still work', async ({ page }) => {
+  test('the link still works if the shopper taps it again', async ({ page }) => {
     await clickLink(page, '/terms-and-conditions');
     await clickLink(page, '/specials');
     await stays(page, '/specials', 'For the barbecue');
   });
 
-  test('"back" cancels the loading, and leaves the current screen for the previous one', async ({ page }) => {
+  test('“back” opens the previous screen instead', async ({ page }) => {
     await page.goBack();
     await stays(page, '/', 'Strawberries');
     await page.goForward();
@@ -167,7 +167,7 @@ test.describe('while the code of a screen is loading', () => {
   });
 });
 
-test.describe('while “back” is loading the code of the previous screen', () => {
+test.describe('while the previous screen is loading after “back”', () => {
   let code: Promise<unknown>;
 
   test.beforeEach(async ({ page }) => {
@@ -196,12 +196,12 @@ test.describe('while “back” is loading the code of the previous screen', () 
     await expect(page.locator('qv-specials')).toHaveCount(0);
   });
 
-  test('a second “back” opens the home screen instead', async ({ page }) => {
+  test('a second “back” goes back one more screen', async ({ page }) => {
     await page.evaluate(() => history.back());
     await expect.poll(() => address(page.url())).toBe('/');
   });
 
-  test('a tap on a link to the current screen keeps that screen open', async ({ page }) => {
+  test('a tap on a link to the screen that is still visible cancels “back”', async ({ page }) => {
     await clickLink(page, '/');
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
   });
@@ -225,7 +225,7 @@ test('submitting an empty search returns to the screen where the shopper began t
   }
 });
 
-test('after a logout, "back" skips the screens that require a login', async ({ page, demo }) => {
+test('after a logout, “back” skips the screens that require a login', async ({ page, demo }) => {
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     sessionStorage['login'] ??= localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
@@ -248,11 +248,11 @@ test('after a logout, "back" skips the screens that require a login', async ({ p
 });
 
 for (const [kind, start, path, end] of [
-  ['the specials', '/about', '/specials', '/specials'],
-  ['another category', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
-  ['the order history', '/about', '/orders-history', '/'],
+  ['the specials stay open', '/about', '/specials', '/specials'],
+  ['a category stays open', '/categories/100/products', '/categories/200/products', '/categories/200/products'],
+  ['the order history closes', '/about', '/orders-history', '/'],
 ]) {
-  test(`a screen opened during the logout stays open unless it requires a login (${kind})`, async ({ page, demo }) => {
+  test(`a logout closes only screens that require a login (${kind})`, async ({ page, demo }) => {
     await logIn(page, demo, 503);
     await page.goto(start);
     const answer = await holdRequests(page, /sessions\/session/);
@@ -279,11 +279,11 @@ test('an alert appears if the logout fails', async ({ page, demo }) => {
   await expect(page).toHaveURL('/specials');
 });
 
-test.describe('in a shop with languages in its URLs', () => {
+test.describe('in a shop whose URLs contain the language', () => {
   test.skip(({ inApp }) => inApp, 'Only web shops have it there');
   test.use({ mobileData: { retailer: createRetailer({ shouldUseMultiLanguageURLPath: true }, { culture: 'en' }) } });
 
-  test('the shop appears in the language of the URL, and every link keeps the language', async ({ page }) => {
+  test('the shop appears in the language of the URL', async ({ page }) => {
     await page.goto('/he/sales?branchId=1');
     await expect(page).toHaveURL(/\/he\/specials\?branchId=1$/);
     await expect(page).toHaveTitle(/^מבצעים \| /);
@@ -326,7 +326,7 @@ test.describe('in a shop with languages in its URLs', () => {
     await expect.poll(() => address(page.url())).toBe('/en/about');
   });
 
-  test('if the language changes, an open dialog is translated and keeps the typed text', async ({ page }) => {
+  test('changing the language translates an open dialog, and keeps the typed text', async ({ page }) => {
     await page.goto('/en/specials');
     const menu = page.locator('app-header button:has([href="#ms-menu"])');
     const answer = await holdRequests(page, /\/he-[^/]*\.js$/);
@@ -346,7 +346,7 @@ test.describe('in a shop with languages in its URLs', () => {
     await expect.poll(() => address(page.url())).toBe('/he/about');
   });
 
-  test('a URL without a language opens the shop in the retailer’s language, not the stored one', async ({ page }) => {
+  test('a URL without a language opens the shop in the retailer’s language', async ({ page }) => {
     await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '1'));
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials \| /);
@@ -354,7 +354,7 @@ test.describe('in a shop with languages in its URLs', () => {
   });
 });
 
-test('in the phone app, URLs have a "#", and the back button closes dialogs', async ({ page }) => {
+test('in the phone app, URLs with a “#” open screens and dialogs', async ({ page }) => {
   const shown = () => page.evaluate(() => location.href.slice(location.origin.length));
   await page.addInitScript(() =>
     Object.assign(window, { qv: { shellHost: '127.0.0.1' }, nativeShell: { platform: 'android', osVersion: '14' } }),

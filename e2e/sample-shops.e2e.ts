@@ -19,7 +19,7 @@ test.describe('the sample shop Green Basket', () => {
   // Sets the back end's time to the morning, so that express delivery is available.
   test.use({ ...greenBasket, area: 101, now: new Date(new Date().setUTCHours(8, 0)) });
 
-  test('offers “Pick & Go” and express delivery, and lists all of its loyalty clubs', async ({ page, demo }) => {
+  test('offers express delivery and shopping in the store (“Pick & Go”)', async ({ page, demo }) => {
     await logIn(page, demo);
     const told = page.waitForEvent('console', message => message.text().includes('virtual_page_view'));
     await page.goto('/');
@@ -98,7 +98,7 @@ test.describe('the sample shop Heron Market', () => {
     await expect(page.getByLabel('Correo electrónico')).toHaveValue('dana@greenbasket.example');
   });
 
-  test('accepts both food stamps and a card for the same order, and adds the tax', async ({ page, demo }) => {
+  test('accepts both food stamps and a credit card for the same order', async ({ page, demo }) => {
     const { orders, shoppers } = demo.state;
     shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6161' }];
     await fillCart(page, demo);
@@ -150,7 +150,7 @@ test.describe('the sample shop Heron Market', () => {
     });
   });
 
-  test('doesn’t ask for a card if the chosen slot is no longer free', async ({ page, demo }) => {
+  test('doesn’t ask for a credit card if the chosen delivery slot has been taken', async ({ page, demo }) => {
     await fillCart(page, demo);
     await page.goto('/cart/checkout/delivery/address');
     await nextButton(page).click();

@@ -35,14 +35,14 @@ test.use({
   },
 });
 
-test('scanning a barcode with the camera opens its product in a dialog over the current screen', async ({ page }) => {
+test('scanning a barcode with the camera opens the product', async ({ page }) => {
   await page.goto('/specials');
   await page.locator('app-footer').getByText('Scanner').click();
   await expect(page.getByRole('dialog')).toContainText(wanted.names[2].long);
   await expect(page).toHaveURL(/\/specials\?catalogProduct/);
 });
 
-test('closing the scanner turns the camera off, and denying access to it opens an alert', async ({ page }) => {
+test('closing the barcode scanner turns the camera off', async ({ page }) => {
   // The first time, the camera shows a black picture, so that no barcode is found. The second time, it is refused.
   await page.addInitScript(() => {
     const { mediaDevices } = navigator;

@@ -93,7 +93,7 @@ test.describe('the search field', () => {
     }
   });
 
-  test('closes its suggestions on the first “back”, and only the second one leaves the screen', async ({ page }) => {
+  test('closes its suggestions on “back”, without leaving the screen', async ({ page }) => {
     await page.goto('/categories');
     await page.getByRole('button', { name: 'Bakery' }).click();
     await page.locator('#search input').click();
@@ -170,7 +170,7 @@ test.describe('the search field', () => {
     await expect(page.locator('#my-cart')).toBeFocused();
   });
 
-  test('closes its suggestions on Escape, so that Tab moves past them', async ({ page }) => {
+  test('closes its suggestions on Escape', async ({ page }) => {
     await page.goto('/categories');
     const field = page.locator('#search input');
     await field.fill('milk');

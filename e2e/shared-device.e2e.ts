@@ -17,7 +17,7 @@ async function logOut(page: Page): Promise<void> {
   await expect.poll(() => loggedInId(page).catch(() => 'somebody')).toBeUndefined();
 }
 
-test('the contact form keeps a guest’s message after their login, but not after their logout', async ({ page }) => {
+test('a logout clears an unsent message in the contact form', async ({ page }) => {
   await page.goto('/retailer/contact-us');
   const [name, message] = ['Full name', 'How can we help you?'].map(label => page.getByLabel(label));
   await type(name, 'Anna');
@@ -33,7 +33,7 @@ test('the contact form keeps a guest’s message after their login, but not afte
   await expect(name).toHaveValue('');
 });
 
-test('after a logout from an order’s screen, the next shopper starts on the home screen', async ({ page, demo }) => {
+test('after a logout on the screen of an order, the next shopper starts on the home screen', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
   await logInAs(page, 'dana', 501);
@@ -47,7 +47,7 @@ test('after a logout from an order’s screen, the next shopper starts on the ho
   await expect(page.getByText('Page not found')).toHaveCount(0);
 });
 
-test('“back” to the order history of the previous shopper lists the new shopper’s orders', async ({ page, demo }) => {
+test('after “back”, the order history doesn’t show the orders of the previous shopper', async ({ page, demo }) => {
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   const shown = page.getByRole('main').getByText(String(order.id));
   await page.goto('/');
@@ -67,7 +67,7 @@ test('“back” to the order history of the previous shopper lists the new shop
   await expect(shown).toHaveCount(0);
 });
 
-test('a logout is completed even if the page reloads before the back end responds', async ({ page, demo }) => {
+test('a shopper is logged out even if the page reloads during the logout', async ({ page, demo }) => {
   await page.goto('/');
   await logInAs(page, 'dana', 501);
   demo.delay('/sessions/session', 3000);
@@ -80,7 +80,7 @@ test('a logout is completed even if the page reloads before the back end respond
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('after a logout, another tab showing an order opens the home screen', async ({ context, page, demo, inApp }) => {
+test('a logout also closes an order that is open in another tab', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   await page.goto('/');
@@ -104,7 +104,7 @@ test('the login dialog closes when the shopper logs in in another tab', async ({
   await expect(page).toHaveURL(/\/cart/);
 });
 
-test('after joining a club in another tab, the cart shows the cashback', async ({ context, page, demo, inApp }) => {
+test('after joining the club in another tab, the cart shows the cashback', async ({ context, page, demo, inApp }) => {
   test.skip(inApp, 'The app has one window');
   await shopWithRice(page, demo);
   await page.goto('/cart');
@@ -122,7 +122,7 @@ test('after joining a club in another tab, the cart shows the cashback', async (
   await expect(page.getByRole('main')).toContainText('You earn with the club');
 });
 
-test('a logout ends the shopper’s filters and age check, and a login restores the filters', async ({ page, demo }) => {
+test('a shopper’s filters for the whole store no longer apply after their logout', async ({ page, demo }) => {
   const tools = page.locator('.tools');
   const look = async () => {
     await clickLink(page, '/search/milk');
@@ -185,7 +185,7 @@ test.describe('a shop for registered shoppers only', () => {
   });
 });
 
-test('a guest who enters a personal coupon has to log in, and then has it in the cart', async ({ page, demo }) => {
+test('a guest who enters a personal coupon has to log in first', async ({ page, demo }) => {
   const coupon = demo.state.coupons.find(({ coupon }) => coupon)!.coupon!;
   coupon.localBarcode = 'GIFT-12345678';
   await openCartAsGuest(page);

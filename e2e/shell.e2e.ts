@@ -4,10 +4,10 @@ import { expect, shopWithRice, test } from './shop.ts';
 const bar = (page: Page) => page.locator('#footer');
 const field = (page: Page) => page.getByRole('search').locator('input');
 
-test.describe('if search suggestions are only texts', () => {
+test.describe('if the search field suggests texts instead of products', () => {
   test.use({ retailer: { searchAutocompleteIsActive: false } });
 
-  test('a search can be limited to specials, and an empty search returns to the earlier screen', async ({ page }) => {
+  test('a shopper can search only among the specials', async ({ page }) => {
     await page.goto('/categories');
     await bar(page).getByText('Specials').tap();
     await expect(page).toHaveURL(/\/specials$/);
@@ -33,7 +33,7 @@ test.describe('if search suggestions are only texts', () => {
   });
 });
 
-test('the search suggestions cover the screen until “Back” is tapped', async ({ page }) => {
+test('a tap on “Back” closes the search suggestions', async ({ page }) => {
   await page.goto('/');
   await field(page).tap();
   const suggestions = page.locator('qv-search-autocomplete').getByRole('button', { name: /^Add [A-Z]/ });
@@ -44,7 +44,7 @@ test('the search suggestions cover the screen until “Back” is tapped', async
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('the bottom bar marks the current screen, and “Back” returns to the previous one', async ({ page }) => {
+test('the bottom bar marks the link to the current screen', async ({ page }) => {
   await page.goto('/');
   const current = bar(page).locator('[aria-current=page]');
   await expect(current).toHaveText('Home');
@@ -63,7 +63,7 @@ test('the bottom bar marks the current screen, and “Back” returns to the pre
   await expect(current).toHaveCount(0);
 });
 
-test('the side menu opens screens and the login dialog, and changes the language', async ({ page }) => {
+test('a shopper can open screens, log in and change the language in the side menu', async ({ page }) => {
   await page.goto('/?lang=en');
   const menu = page.getByRole('dialog', { name: 'Menu' });
   const open = page.getByRole('button', { name: 'Side menu' });
@@ -111,7 +111,7 @@ const shortcut = (shortcutTo: string, name: string) => ({
   iconSvg: { selected: { en: `/favicon.svg?${name}-selected` }, unselected: { en: `/favicon.svg?${name}` } },
 });
 
-test.describe('a header and a bottom bar that the retailer has configured', () => {
+test.describe('the header and the bottom bar', () => {
   const mobileNavbarSettings = JSON.stringify({
     lastUpdated: 1,
     isEnable: { appHeader: true, appNavigationHeader: true },
@@ -144,7 +144,7 @@ test.describe('a header and a bottom bar that the retailer has configured', () =
   });
 });
 
-test.describe('the older bottom bar', () => {
+test.describe('the bottom bar with four entries', () => {
   test.use({ mobileData: { hasFourItemFooter: true } });
 
   test('has a link to the specials if there are any', async ({ page }) => {

@@ -26,7 +26,7 @@ const listContents = ({ state }: Demo, id: number) =>
       return `${product.names[2].short} ${quantity}`;
     });
 
-test('a shopping list is changed separately from the cart, and can be added to the cart', async ({ page, demo }) => {
+test('changes to a shopping list reach the cart only with “Add to cart”', async ({ page, demo }) => {
   await page.goto('/shop-lists');
   await page.getByRole('link', { name: 'Every week' }).click();
   const milk = row(page, 'Fresh milk 3%');
@@ -61,7 +61,7 @@ test('a changed quantity on a shopping list is saved even if the page reloads at
   await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 3');
 });
 
-test('a quantity that is changed on a list while offline is saved once the network is back', async ({ page, demo }) => {
+test('a shopping list that is changed while offline is saved once the network is back', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
   await expect(more).toBeVisible();
@@ -73,7 +73,7 @@ test('a quantity that is changed on a list while offline is saved once the netwo
   await expect.poll(() => listContents(demo, 1)).toContain('Fresh milk 3% 2');
 });
 
-test('changing a list that was deleted elsewhere opens an alert, and then the other lists', async ({ page, demo }) => {
+test('an alert appears if the shopper changes a list that was deleted on another device', async ({ page, demo }) => {
   await page.goto('/shop-lists/1');
   const more = row(page, 'Fresh milk 3%').getByRole('button', { name: 'Increase the amount' });
   await expect(more).toBeVisible();
@@ -88,7 +88,7 @@ test('changing a list that was deleted elsewhere opens an alert, and then the ot
   expect(demo.problems.splice(0)).toHaveLength(2);
 });
 
-test('an entry of a list that is only a text can be added to the cart and removed', async ({ page, demo }) => {
+test('a text on a shopping list, such as “Birthday candles”, can be added to the cart', async ({ page, demo }) => {
   const { items } = demo.state.shopLists[0];
   items.push({ productId: 990001, quantity: 2, text: 'Birthday candles' });
   await page.goto('/shop-lists/1');
@@ -104,7 +104,7 @@ test('an entry of a list that is only a text can be added to the cart and remove
   await expect.poll(() => demo.state.shopLists[0].items.some(({ text }) => text)).toBe(false);
 });
 
-test('products that are sold by weight keep their weight on a list made from the cart', async ({ page, demo }) => {
+test('a shopping list created from the cart keeps the weight of the products', async ({ page, demo }) => {
   const { weight } = productNamed(demo, 'Tomatoes');
   await page.goto('/search/tomatoes');
   const tile = page.locator('qv-product-tile', { hasText: 'Tomatoes' }).first();
@@ -123,7 +123,7 @@ test('products that are sold by weight keep their weight on a list made from the
   await expect.poll(() => cartContents(demo)).toEqual(['Tomatoes 3 Weight']);
 });
 
-test('creating a shopping list requires a name, and removing its last product deletes it', async ({ page, demo }) => {
+test('removing the last product of a shopping list deletes the list', async ({ page, demo }) => {
   await page.goto('/');
   await clickLink(page, '/shop-lists/2');
   await expect(page.getByRole('heading', { name: 'Friday dinner' })).toBeVisible();
@@ -156,7 +156,7 @@ test.describe('if products on shopping lists can be ticked', () => {
   // If the setting is true, lists are sorted like the cart, and their products have no tick boxes.
   test.use({ settings: { sortCartByCategories: false } });
 
-  test('a product that was unticked before a reload isn’t added to the cart with the list', async ({ page, demo }) => {
+  test('an unticked product isn’t added to the cart, even after a reload', async ({ page, demo }) => {
     await page.goto('/shop-lists/1');
     const eggs = row(page, 'Eggs').getByRole('checkbox');
     await eggs.uncheck();
@@ -168,7 +168,7 @@ test.describe('if products on shopping lists can be ticked', () => {
     expect(cartContents(demo).join()).not.toContain('Eggs');
   });
 
-  test('a list can’t be added to the cart if a ticked product’s options aren’t chosen', async ({ page, demo }) => {
+  test('an alert appears if the options of a ticked product, such as its cut, are missing', async ({ page, demo }) => {
     const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
     demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
     await page.goto('/shop-lists/1');
@@ -187,7 +187,7 @@ test.describe('if products on shopping lists can be ticked', () => {
   });
 });
 
-test('only the ticked products among the usual purchases are added to the cart', async ({ page, demo }) => {
+test('only ticked products from “Products I usually purchase” are added to the cart', async ({ page, demo }) => {
   demo.fail('/smart-list', 500);
   await page.goto('/smart-list');
   const retry = page.getByRole('button', { name: 'Retry' });
@@ -209,7 +209,7 @@ test('only the ticked products among the usual purchases are added to the cart',
   await expect(bananas).toContainText('5 in cart');
 });
 
-test('after adding usual purchases, the cart doesn’t open if the shopper has gone “back”', async ({ page, demo }) => {
+test('the cart doesn’t open after “Add to cart” if the shopper has already gone “back”', async ({ page, demo }) => {
   await page.goto('/');
   await clickLink(page, '/smart-list');
   await row(page, 'Bananas').getByRole('checkbox').check();
@@ -270,7 +270,7 @@ test('typing a new name for a shopping list isn’t interrupted when another lis
   await expect(name).toHaveValue('Sunday');
 });
 
-test('if a list’s name or a product’s comment can’t be saved, the text stays in its field', async ({ page, demo }) => {
+test('the new name of a shopping list stays in its field if it can’t be saved', async ({ page, demo }) => {
   demo.state.shopLists[0].items[0].comments = 'Yellow ones';
   await page.goto('/shop-lists');
   const weekly = page.locator('#shopList-1');

@@ -30,7 +30,7 @@ test('a filter that is chosen while more specials are loading applies to the who
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeVisible();
 });
 
-test('a special for one product can be added from its tile, and other specials open a dialog', async ({ page }) => {
+test('a special for only one product can be added to the cart directly from the list', async ({ page }) => {
   await page.goto('/specials/categories/2');
   await expect(page.getByRole('heading', { name: 'Price cuts' })).toBeVisible();
   const apples = tiles(page).filter({ hasText: 'Granny Smith apples' });
@@ -46,7 +46,7 @@ test('a special for one product can be added from its tile, and other specials o
   await expect(page.getByRole('link', { name: 'Citrus week' })).toBeFocused();
 });
 
-test('when enough products of a special’s first group are chosen, the next group opens', async ({ page, demo }) => {
+test('a special with several groups of products opens the next group when one is complete', async ({ page, demo }) => {
   const { special, products } = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   const bucket = (total: number, names: RegExp, type = 1) => ({
     type,
@@ -73,7 +73,7 @@ test('when enough products of a special’s first group are chosen, the next gro
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('after adding enough products of a special, the shopper can add the gift', async ({ page, demo }) => {
+test('the shopper can add a special’s gift after adding the products that it requires', async ({ page, demo }) => {
   const { special } = demo.state.specials.find(({ special }) => /Nappies/.test(special.description!))!;
   await page.goto(`/specials?special=${special.id}`);
   const dialog = page.getByRole('dialog');
@@ -89,7 +89,7 @@ test('after adding enough products of a special, the shopper can add the gift', 
 test.describe('in the older design of specials', () => {
   test.use({ settings: { isNewPromotionDesignEnabled: 'false' } });
 
-  test('more specials load while scrolling, and are still there after “back” from a special', async ({ page }) => {
+  test('the specials loaded by scrolling are still there after “back” from a special', async ({ page }) => {
     await page.goto('/specials');
     const asked = collectQueries(page, list);
     const main = page.locator('#main');
@@ -116,7 +116,7 @@ test.describe('in the older design of specials', () => {
     expect(asked).toHaveLength(count);
   });
 
-  test('a product’s badge in a special’s dialog opens another special, and “back” returns', async ({ page, demo }) => {
+  test('in the dialog of a special, a tap on a product’s badge opens another special', async ({ page, demo }) => {
     const { special } = demo.state.specials.find(({ special }) => /barbecue/.test(special.description!))!;
     await page.goto('/specials');
     await page.goto(`/specials?special=${special.id}`);
@@ -131,7 +131,7 @@ test.describe('in the older design of specials', () => {
   });
 });
 
-test('closing a product returns to the same position in the special’s dialog', async ({ page, demo }) => {
+test('closing a product returns to the same place in the list of a special’s products', async ({ page, demo }) => {
   const offer = demo.state.specials.find(({ special }) => /Italian/.test(special.description!))!;
   offer.products = demo.state.products.slice(0, 45);
   const asked = collectQueries(page, /specials\/\d+$/);
@@ -219,7 +219,7 @@ test('after quick taps on a product, a link and another product, the last produc
   await expect(page.getByRole('dialog')).toContainText(name!.trim());
 });
 
-test('a product tag’s screen lists a few specials, then products, and then more specials', async ({ page, demo }) => {
+test('the screen of a tag, such as “Barbecue season”, lists its specials and products', async ({ page, demo }) => {
   for (const { special } of demo.state.specials) special.productTags = [20];
   const asked = collectQueries(page, list);
   await page.goto('/product-tags/20/products');

@@ -29,7 +29,8 @@ for (const { address, login, asks } of [
   { address: '/?special=5001', asks: [/\/1\/specials\/5001$/, PRODUCTS] },
   { address: '/?product=1001', asks: [/\/products\/1001$/, SPECIALS] },
 ]) {
-  test(`the app doesn’t repeat requests that index.html has sent (at ${address}${login ? ', logged in' : ''})`, async ({
+  const visitor = login ? 'a shopper' : 'a guest';
+  test(`the app doesn’t repeat requests that index.html has sent (${visitor} at ${address})`, async ({
     page,
     demo,
     inApp,
@@ -47,7 +48,7 @@ for (const { address, login, asks } of [
   });
 }
 
-test('after an outage, “Retry” opens the product to which the shopper’s link leads', async ({ page, demo }) => {
+test('if a link to a product fails to load, “Retry” opens the product', async ({ page, demo }) => {
   demo.fail('/products/1001', 503);
   await page.goto('/?product=1001');
   await expect(notice(page)).toContainText('Something went wrong');
@@ -60,7 +61,7 @@ test('after an outage, “Retry” opens the product to which the shopper’s li
   await expect(page.locator('#placeholder')).toHaveCount(0);
 });
 
-test('a link to a special opens its dialog only when the configuration is loaded', async ({ page, demo }) => {
+test('a link to a special opens it once the shop’s configuration can be loaded', async ({ page, demo }) => {
   demo.fail('/configuration', 503);
   await page.goto('/?special=5001');
   await expect(page.getByRole('button', { name: 'Retry' })).toBeVisible();
@@ -78,7 +79,7 @@ test('the home screen’s products are requested only once, even if responses ar
   expect(asked.map(queries => queries.filter(({ from = '0' }) => from === '0').length)).toEqual([1, 1]);
 });
 
-test('the page runs from right to left for Hebrew, even before the app starts', async ({ page }) => {
+test('for Hebrew, the page runs from right to left even before the app starts', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroLanguageId'] ??= '1'));
   await page.route(/\/main-.*\.js$/, () => undefined);
   await page.goto('/', { waitUntil: 'commit' });
@@ -131,7 +132,7 @@ test.describe('if the shop asks for consent to cookies', () => {
   });
 });
 
-test.describe('if the page was left open over night', () => {
+test.describe('if the page was left open overnight', () => {
   test.use({ settings: { onOpenSiteAlertText: 'Open on Sunday' } });
   const MILK = '/categories/211/products';
   const search = async (page: Page) => {
@@ -146,7 +147,7 @@ test.describe('if the page was left open over night', () => {
     ['after a search', search],
     ['with the retailer’s notice still open', (page: Page) => expect(notice(page)).toContainText('Open on Sunday')],
   ] as const) {
-    test(`it shows the new prices in the morning (${how})`, async ({ page, demo }) => {
+    test(`the page shows the new prices in the morning (${how})`, async ({ page, demo }) => {
       await page.clock.install();
       await page.goto(MILK);
       await leave(page);
@@ -171,7 +172,7 @@ for (const { status, closedSiteText, text } of [
   test.describe(`if the shop is closed with the message “${text}”`, () => {
     test.use({ retailer: { status }, settings: { closedSiteText }, area: null });
 
-    test('the message can’t be closed, and links to products and recipes don’t open them', async ({ page }) => {
+    test('the message can’t be closed', async ({ page }) => {
       await page.goto('/?product=1001&addRecipeIngredients=304');
       await expect(notice(page)).toContainText(text);
       await page.keyboard.press('Escape');
@@ -187,7 +188,7 @@ for (const { status, closedSiteText, text } of [
 test.describe('if the shop consists only of a landing page', () => {
   test.use({ retailer: { status: 5 } });
 
-  test('every URL redirects to the landing page, and keeps its parameters', async ({ page }) => {
+  test('every URL redirects to the landing page', async ({ page }) => {
     // The phone app redirects to the landing page of the web shop, which is on another host.
     const body = '<h1>The club</h1>';
     await page.route('https://*/lp/**', route => route.fulfill({ contentType: 'text/html', body }));
@@ -200,7 +201,7 @@ test.describe('if the shop consists only of a landing page', () => {
 test.describe('if the shop is for registered shoppers only', () => {
   test.use({ retailer: { status: 1 }, settings: { onOpenSiteAlertText: 'News for shoppers' } });
 
-  test('guests see the login dialog instead of the shop and the retailer’s notice', async ({ page }) => {
+  test('guests see only the login dialog', async ({ page }) => {
     await page.goto('/');
     await expect(page).toHaveURL(/loginOrRegister=1/);
     await page.getByRole('dialog').getByLabel('Email').waitFor();
@@ -223,7 +224,7 @@ test.describe('if the shop is for registered shoppers only', () => {
 test.describe('if the shop is for organisations only', () => {
   test.use({ retailer: { status: 4 } });
 
-  test('a shopper without an organisation sees an alert, and is logged out', async ({ page, demo }) => {
+  test('a shopper who belongs to no organisation sees an alert, and has to log out', async ({ page, demo }) => {
     demo.state.sessions.set('token', 501);
     await page.addInitScript(() => {
       if (!sessionStorage['in']) localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';
@@ -240,7 +241,7 @@ test.describe('if the shop has several retailers', () => {
   const retailers = [1, 2].map(id => ({ id, branches: [], settings: {} }));
   test.use({ mobileData: { multiRetailers: { is: false, retailers } } });
 
-  test('the current shop still works if the back end refuses a switch to another retailer', async ({ page, demo }) => {
+  test('the current retailer’s shop still works if a link to another retailer fails', async ({ page, demo }) => {
     demo.fail('/frontend/2', 500, { error: 'Not now' });
     await page.goto('/?retailerId=2');
     await expect(notice(page)).toContainText('Not now');
@@ -249,7 +250,7 @@ test.describe('if the shop has several retailers', () => {
     await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
   });
 
-  test('a switch to another retailer reloads the page only once', async ({ page }) => {
+  test('a link to another retailer reloads the page only once', async ({ page }) => {
     let loads = 0;
     page.on('request', request => void (loads += Number(request.isNavigationRequest())));
     await page.goto('/?retailerId=2');
@@ -260,7 +261,7 @@ test.describe('if the shop has several retailers', () => {
   });
 });
 
-test('the ids in an invitation link are stored for the registration', async ({ page }) => {
+test('opening an invitation link stores the inviter’s id on the device', async ({ page }) => {
   await page.goto('/?inviteId=7&promotionId=3&branchId=1');
   await expect(page).toHaveURL(/\/\?branchId=1$/);
   expect([await stored(page, 'inviteId'), await stored(page, 'promotionId')]).toEqual(['7', '3']);
@@ -269,7 +270,7 @@ test('the ids in an invitation link are stored for the registration', async ({ p
 test.describe('in the phone app', () => {
   test.use({ mobileData: { appId: 'x.Shop.App' } });
 
-  test('the app asks permission to notify, then to track, and a notification opens its special', async ({ page }) => {
+  test('a tap on a notification opens the special that it announces', async ({ page }) => {
     const calls = await fakeShell(page, 'ios');
     const token = page.waitForRequest(/apptokens/);
     await page.goto('/');
@@ -290,7 +291,7 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/specials$/);
   });
 
-  test('a link such as “xshopapp://specials” opens its screen, but not again after a reload', async ({ page }) => {
+  test('a link such as “xshopapp://specials” opens that screen of the app', async ({ page }) => {
     await fakeShell(page);
     await page.addInitScript(() => {
       const shell = globalThis as unknown as { handleOpenURL(url: string): void };
@@ -307,7 +308,7 @@ test.describe('in the phone app', () => {
     await expect(page).toHaveURL(/\/categories$/);
   });
 
-  test('the ids in an invitation such as “xshopapp://?inviteId=7” are stored for registration', async ({ page }) => {
+  test('opening a link such as “xshopapp://?inviteId=7” stores the inviter’s id', async ({ page }) => {
     await fakeShell(page);
     await page.goto('/');
     await openLink(page, 'xshopapp://specials?inviteId=7&promotionId=3');
@@ -338,7 +339,7 @@ test.describe('in the phone app', () => {
     await expect.poll(calls).toContain('exit');
   });
 
-  test('if the app is too old, a dialog that can’t be closed asks the shopper to update it', async ({ page, demo }) => {
+  test('if the app is too old, the shopper has to update it', async ({ page, demo }) => {
     await fakeShell(page);
     demo.state.mustUpdate = true;
     await page.goto('/');
@@ -349,10 +350,10 @@ test.describe('in the phone app', () => {
     await expect(notice(page).getByRole('button')).toHaveText('Update');
   });
 
-  test.describe('if no area is chosen yet', () => {
+  test.describe('if the shopper has chosen no delivery area yet', () => {
     test.use({ area: null });
 
-    test('adding a product opens the area dialog, even if the check for app updates is slow', async ({ page }) => {
+    test('adding a product opens a dialog that asks for the delivery area', async ({ page }) => {
       await fakeShell(page);
       const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/categories/100/products');
@@ -361,7 +362,7 @@ test.describe('in the phone app', () => {
       await expect(page.getByRole('dialog').getByRole('heading')).toHaveText('Where shall we bring it?');
     });
 
-    test('the area dialog opens only once, even if the check for app updates is slow', async ({ page, demo }) => {
+    test('the dialog for the delivery area doesn’t open again after the shopper’s choice', async ({ page, demo }) => {
       await fakeShell(page);
       const answer = await holdRequests(page, /check-force-update/);
       await page.goto('/');
@@ -395,7 +396,7 @@ test.describe('in the phone app', () => {
   });
 });
 
-test('the app ignores messages from windows and frames that don’t belong to the shop', async ({ page }) => {
+test('the app ignores messages from frames of other websites', async ({ page }) => {
   await page.goto('/');
   await expect(page.getByRole('banner')).toBeVisible();
   const say = (name: string, sandbox?: string) =>

@@ -48,7 +48,7 @@ test('a guest who taps “My lists” and at once “Specials” isn’t asked t
   await expect(page).toHaveURL('/specials');
 });
 
-test('a new screen gets the keyboard focus, unless the shopper is already in a field', async ({ page }) => {
+test('a new screen gets the keyboard focus, unless the shopper has already tapped a field', async ({ page }) => {
   await page.goto('/');
   await page.locator('#footer').getByRole('link', { name: 'Specials' }).click();
   await expect(page).toHaveTitle(/^Specials/);
@@ -60,7 +60,7 @@ test('a new screen gets the keyboard focus, unless the shopper is already in a f
   await expect(search).toBeFocused();
 });
 
-test('the banners change in a loop, and a tap on a dot shows its banner', async ({ page }) => {
+test('the banners on the home screen change by themselves, and with a tap on a dot', async ({ page }) => {
   await page.clock.install();
   await page.goto('/');
   const dot = (number: number) => page.getByRole('button', { name: `Image ${number} of 3` });
@@ -79,7 +79,7 @@ test('the banners change in a loop, and a tap on a dot shows its banner', async 
   await expectShown(1);
 });
 
-test('a banner stays visible when the language changes the direction of the page', async ({ page }) => {
+test('a banner stays visible when the shopper changes from English to Hebrew', async ({ page }) => {
   await page.goto('/');
   const banners = page.locator('qv-home-banner-carousel home-banner');
   // Any banner will do, because they also change by themselves.
@@ -94,7 +94,7 @@ test('a banner stays visible when the language changes the direction of the page
   await expect.poll(shown).toBe(1);
 });
 
-test('links don’t move when the configuration arrives late', async ({ page, demo }) => {
+test('links don’t move while the rest of the screen is loading', async ({ page, demo }) => {
   demo.delay('/configuration', 2000);
   await logIn(page, demo);
   for (const [address, place, name] of [
@@ -115,7 +115,7 @@ test('links don’t move when the configuration arrives late', async ({ page, de
   }
 });
 
-test('Enter submits the text that was typed just before, even if the phone is slow', async ({ page, demo }) => {
+test('even on a slow phone, Enter submits all of the typed text', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart');
   const code = page.getByRole('textbox', { name: 'Add coupon' });
@@ -133,7 +133,7 @@ test('Enter submits the text that was typed just before, even if the phone is sl
   await expect(page.getByRole('alertdialog')).toContainText('Invalid coupon code');
 });
 
-test('a tapped button looks busy until its dialog opens, even if the screen is loading', async ({ page, demo }) => {
+test('a tapped button looks busy until its dialog opens', async ({ page, demo }) => {
   demo.delay('/home-page-components', 6000);
   demo.delay('/permanent-view-filters/groups', 3000);
   await page.goto('/');

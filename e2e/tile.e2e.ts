@@ -34,7 +34,7 @@ test('a product can be added by weight, in fractions of a kilogram', async ({ pa
   await expect.poll(() => cartContents(demo)).toContain('Tomatoes 0.5 Weight');
 });
 
-test('a dialog appears if a quantity exceeds the limit for heavy products', async ({ page, demo }) => {
+test('a dialog appears if the shopper adds too many heavy products', async ({ page, demo }) => {
   const limits = page.waitForResponse(/limitations/);
   await page.goto('/search/water');
   await limits;
@@ -47,7 +47,7 @@ test('a dialog appears if a quantity exceeds the limit for heavy products', asyn
   await expect.poll(() => cartContents(demo)).toContain('Mineral water, six large bottles 8 units');
 });
 
-test('only one tile at a time shows “+” and “−” for changing the quantity', async ({ page, demo }) => {
+test('only one product at a time shows “+” and “−” for changing its quantity', async ({ page, demo }) => {
   const withChoice = demo.state.products.find(({ productProperties }) => productProperties)!;
   withChoice.names[2].short = 'Milk of your choice';
   await page.goto('/search/milk');
@@ -63,7 +63,7 @@ test('only one tile at a time shows “+” and “−” for changing the quant
   expect(cartContents(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
 });
 
-test('a tile’s badge explains the special, and a tap elsewhere only closes the explanation', async ({ page, demo }) => {
+test('a tap outside the explanation of a special only closes the explanation', async ({ page, demo }) => {
   await page.goto('/search/ice cream');
   const badge = page.getByRole('button', { name: /half price/ }).first();
   await badge.click();
@@ -96,7 +96,7 @@ test('the quantity of a product can be raised as soon as it is in stock again', 
   await expect.poll(() => cartContents(demo)).toContain('Basmati rice 11 units');
 });
 
-test('on a narrow phone, a tile shortens the brand, but not the contents of the package', async ({ page }) => {
+test('on a narrow phone, a product in a list still shows how many units a package has', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 568 });
   await page.goto('/search/eggs');
   const contents = tile(page, 'Eggs, large, dozen').locator('.contents');
@@ -106,12 +106,12 @@ test('on a narrow phone, a tile shortens the brand, but not the contents of the 
 
 test.describe('a label on the picture of a product or special', () => {
   test.use({ settings: { enablePersonalReplacement: false } });
-  for (const [what, address, opened] of [
-    ['img.tag', '/search/milk', /catalogProduct=/],
-    ['out-of-stock', '/search/milk', /catalogProduct=/],
-    ['qv-promotion', '/specials', /special=/],
+  for (const [name, what, address, opened] of [
+    ['a product’s tag', 'img.tag', '/search/milk', /catalogProduct=/],
+    ['“Out of stock”', 'out-of-stock', '/search/milk', /catalogProduct=/],
+    ['a special’s badge', 'qv-promotion', '/specials', /special=/],
   ] as const)
-    test(`opens the product or special when tapped (${what})`, async ({ page, demo }) => {
+    test(`opens the product or special when tapped (${name})`, async ({ page, demo }) => {
       for (const { branch } of demo.state.products) branch.isOutOfStock = true;
       await page.goto(address);
       await page.locator('qv-product-tile, qv-special-tile').locator(what).first().click({ force: true });
@@ -122,7 +122,7 @@ test.describe('a label on the picture of a product or special', () => {
     });
 });
 
-test('“See what’s in the offer” doesn’t cover a special’s badge, and isn’t in search suggestions', async ({ page }) => {
+test('the button “See what’s in the offer” doesn’t cover the special’s badge', async ({ page }) => {
   await page.goto('/search/chocolate');
   const reminders = page.getByRole('button', { name: "See what's in the offer" });
   await page.getByRole('button', { name: 'Add Milk chocolate', exact: true }).click();
@@ -136,7 +136,7 @@ test('“See what’s in the offer” doesn’t cover a special’s badge, and i
   await expect(page.locator('#qv_search_autocomplete').locator(reminders)).toHaveCount(0);
 });
 
-test('closing a product doesn’t scroll the list, even if the product’s tile is partly hidden', async ({ page }) => {
+test('closing a product doesn’t scroll the list of products behind it', async ({ page }) => {
   await page.goto('/search/milk');
   const main = page.locator('#main');
   await expect(tile(page, 'Fresh milk 3%')).toBeVisible();
@@ -168,14 +168,14 @@ test('in search suggestions, “+” and “−” don’t cover the product’s
   expect(name.x + name.width).toBeLessThanOrEqual(stepper.x);
 });
 
-test('a button that gets the keyboard focus doesn’t scroll its tile’s content', async ({ page }) => {
+test('a product’s tile doesn’t scroll when one of its buttons gets the keyboard focus', async ({ page }) => {
   await page.goto('/search/milk');
   const milk = tile(page, 'Fresh milk 3%');
   await milk.getByRole('button', { name: 'Case' }).focus();
   expect(await milk.evaluate(({ scrollTop }) => scrollTop)).toBe(0);
 });
 
-test('a reload returns to the same position in a long list, even if the list loads slowly', async ({ page, demo }) => {
+test('a reload returns to the same position in a long list of products', async ({ page, demo }) => {
   await page.goto('/search/a');
   const main = page.locator('#main');
   await expect(async () => {

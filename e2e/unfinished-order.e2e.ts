@@ -26,7 +26,7 @@ async function leaveAndReturn(page: Page): Promise<void> {
   await page.getByRole('button', { name: /^Checkout/ }).click();
 }
 
-test('returning to the checkout opens the same step, unless the stored address has changed', async ({ page, demo }) => {
+test('a shopper who returns to the checkout continues at the step that they had left', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await page.getByRole('combobox', { name: 'City' }).fill('Ramat Gan');
@@ -79,7 +79,7 @@ test('after “Back” in the checkout, the browser’s “back” doesn’t ope
   await expect(page).toHaveURL(/\/specials$/);
 });
 
-test('the checkout uses an address changed in another tab, and keeps other typed details', async ({ page, demo }) => {
+test('the checkout uses the new address if the shopper changes it on another device', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   const comeBack = async () => {
     const read = page.waitForResponse(/\/users\/501\?/);
@@ -103,7 +103,7 @@ test('the checkout uses an address changed in another tab, and keeps other typed
   await expect(page.getByLabel('More details')).toHaveValue('Floor 9');
 });
 
-test('if another shopper takes the chosen slot, the checkout asks for another one', async ({ page, demo }) => {
+test('if another shopper takes the chosen delivery slot, the checkout asks for a new one', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/cart/checkout/delivery/address');
   await nextButton(page).click();
@@ -140,7 +140,7 @@ test('if another shopper takes the chosen slot, the checkout asks for another on
 });
 
 for (const at of ['times', 'payment']) {
-  test(`the checkout asks for another slot if the chosen one has passed (open step: ${at})`, async ({ page, demo }) => {
+  test(`the checkout asks for a new delivery slot if the old one has passed (step: ${at})`, async ({ page, demo }) => {
     await page.clock.install();
     await openPaymentStep(page, demo);
     if (at === 'times') await page.getByRole('button', { name: 'Back', exact: true }).click();
@@ -160,7 +160,7 @@ for (const at of ['times', 'payment']) {
 test.describe('at the checkout with express delivery', () => {
   test.use({ area: 104, settings: { mobileExpressDelivery: expressDelivery(true) } });
 
-  test('the shopper has to choose another slot if the express slot is full', async ({ page, demo }) => {
+  test('the shopper has to choose a delivery slot if express delivery is fully booked', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     const express = page.getByRole('button', { name: 'Express within the hour' });
@@ -193,7 +193,7 @@ test.describe('at the checkout with express delivery', () => {
 test.describe('the checkout of a guest', () => {
   test.use({ settings: { minimumOrderPrice: '0' } });
 
-  test('opens after the login, even if the page was reloaded with the login dialog open', async ({ page, demo }) => {
+  test('opens after the login, even if the page has reloaded before', async ({ page, demo }) => {
     for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
     const login = page.getByRole('dialog', { name: 'Log in or sign up' });
     await openCartAsGuest(page);

@@ -31,7 +31,7 @@ async function acceptTerms(page: Page): Promise<void> {
   for (const box of await login(page).locator('.check [name]').all()) await box.check();
 }
 
-test('a double tap on “Sign up” registers a guest only once, and the checkout continues', async ({ page, demo }) => {
+test('a double tap on “Sign up” registers a guest only once', async ({ page, demo }) => {
   for (const area of demo.state.retailer.branches.flatMap(({ areas }) => areas)) area.deliveryMinimumCost = 0;
   await openCartAsGuest(page);
   await tapCheckout(page, login(page));
@@ -58,7 +58,7 @@ test('a double tap on “Sign up” registers a guest only once, and the checkou
   expect(noa.loyaltyClubCardId).toBeTruthy();
 });
 
-test('a shopper who isn’t in the club yet has to join it during the login', async ({ page, demo }) => {
+test('a shopper who isn’t in the loyalty club yet has to join it during the login', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.isNeedJoinClub = true;
   await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
@@ -86,7 +86,7 @@ test('a shopper who isn’t in the club yet has to join it during the login', as
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
-test('after a one-time code, a new shopper can register with their phone number', async ({ page, demo }) => {
+test('a new shopper can register with a phone number confirmed by a one-time code', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   // A number that is copied from the phone's contacts may contain invisible characters.
   await requestCode(page, '\u202a+1 (734) 555-0142\u202c');
@@ -111,7 +111,7 @@ test('after a one-time code, a new shopper can register with their phone number'
   await expect(popup).toContainText('03-555-0142');
 });
 
-test('a one-time code is checked only once, even if the shopper also taps “Continue”', async ({ page, demo }) => {
+test('a pasted one-time code is sent only once, even if the shopper also taps “Continue”', async ({ page, demo }) => {
   await openCartAsGuest(page);
   await tapCheckout(page, login(page));
   await requestCode(page, '0505550101');
@@ -143,7 +143,7 @@ test.describe('if several shoppers may share a phone number', () => {
   });
 });
 
-test('after the third wrong code, the login dialog starts again, and “Back” closes it', async ({ page, demo }) => {
+test('after three wrong one-time codes, the login starts again from the beginning', async ({ page, demo }) => {
   await page.goto('/');
   await page.goto('/?loginOrRegister=1');
   await requestCode(page, '0505550101');
@@ -166,7 +166,7 @@ test('after the third wrong code, the login dialog starts again, and “Back” 
   await expect(login(page)).toHaveCount(0);
 });
 
-test('a forgotten password can be replaced by a new one of at most 30 characters', async ({ page, demo }) => {
+test('a shopper who has forgotten their password can set a new one', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   await press(page, 'Forgot your password?');
   await expect(login(page)).toHaveCount(0);

@@ -72,7 +72,7 @@ test.describe('the link in an activation e-mail', () => {
     });
   }
 
-  test('doesn’t open its dialog again if the shopper closes the dialog and goes “back”', async ({ page }) => {
+  test('doesn’t open its dialog again when the shopper goes “back”', async ({ page }) => {
     await page.goto('/specials');
     await page.goto('/?emailVerification=welcome');
     await dialog(page, /You have successfully registered/).waitFor();
@@ -82,7 +82,7 @@ test.describe('the link in an activation e-mail', () => {
     await expect(page).toHaveURL(/\/specials$/);
   });
 
-  test('opens a dialog that can send a new link if the old one has expired', async ({ page }) => {
+  test('opens a dialog with the button “Send a new link” if the link has expired', async ({ page }) => {
     await page.goto('/?emailVerification=old');
     await press(page, 'Send a new link');
     await expect(dialog(page, /Sent successfully/)).toContainText('valid for 30 minutes');
@@ -111,10 +111,10 @@ test('an invited shopper can register after confirming their phone number', asyn
   await expect(page).toHaveURL(/loginOrRegister=1.*registrationEmail=friend%40greenbasket.example/);
 });
 
-test.describe('if the retailer had another shop before', () => {
+test.describe('if the retailer had a different online shop before', () => {
   test.use({ settings: { isUserMigrationEnabled: true } });
 
-  test('shoppers can take over their old account by setting a new password', async ({ page, demo }) => {
+  test('shoppers can keep their old account by setting a new password', async ({ page, demo }) => {
     const sent: string[] = [];
     page.on('request', request => sent.push(new URL(request.url()).pathname.split('/').at(-1)!));
     await page.goto('/?loginOrRegister=1');

@@ -14,7 +14,7 @@ test('a wide window has the navigation, the cart and the login at its top', asyn
   await expect(page.getByRole('dialog').getByLabel('Password')).toBeVisible();
 });
 
-test('a row has as many products as fit into the screen or the dialog', async ({ page }) => {
+test('a row shows as many products as fit into it', async ({ page }) => {
   const columns = async (place: string) => {
     const tiles = page.locator(`${place} qv-product-tile`);
     await expect(tiles.nth(6)).toBeVisible();
@@ -27,7 +27,7 @@ test('a row has as many products as fit into the screen or the dialog', async ({
   expect(await columns('[role=dialog]')).toBe(3);
 });
 
-test('in a wide window, the checkout’s form has the products and “Next” beside it', async ({ page, demo }) => {
+test('in a wide window, the checkout shows the ordered products beside the form', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!;
   const [cart] = demo.state.carts.values();
@@ -66,7 +66,7 @@ test('in a low window, the checkout’s “Next” stays visible even if the ord
   await expect(nextButton(page)).toBeInViewport({ ratio: 1 });
 });
 
-test('in a low window, a dialog scrolls until the error message of the focused field is visible', async ({ page }) => {
+test('in a low window, a dialog scrolls to the error message of an incomplete field', async ({ page }) => {
   await page.setViewportSize({ width: 853, height: 533 });
   await page.goto('/?loginOrRegister=1');
   const login = page.getByRole('dialog', { name: 'Log in or sign up' });
@@ -83,7 +83,7 @@ test('in a low window, a dialog scrolls until the error message of the focused f
   await expect(login.getByText('Please confirm that you accept the terms')).toBeInViewport({ ratio: 1 });
 });
 
-test('“Check” in the area dialog doesn’t move away while the mouse button is held down on it', async ({ page }) => {
+test('“Check” in the area dialog doesn’t move while the mouse button is held down', async ({ page }) => {
   await page.goto('/');
   await page.getByRole('button', { name: 'Side menu' }).click();
   await page.getByRole('button', { name: 'Change area' }).click();

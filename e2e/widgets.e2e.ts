@@ -52,7 +52,7 @@ test('if there is no suggestion for an address, a button offers to find it on th
   await expect(field).toHaveValue('Nowhere');
 });
 
-test('a suggestion can be chosen with the arrow keys or a tap, and Escape keeps the typed text', async ({ page }) => {
+test('a suggested city can be chosen with the arrow keys or a tap', async ({ page }) => {
   await openWidgets(page);
   const field = page.getByRole('combobox', { name: 'City' });
   const list = page.getByRole('listbox', { name: 'Cities' });
@@ -152,7 +152,7 @@ for (const [dir, side] of [
   });
 }
 
-test('express delivery has a button of its own, and isn’t among the slots of its day', async ({ page }) => {
+test('express delivery has its own button, and doesn’t appear among the other slots', async ({ page }) => {
   await openWidgets(page, 'rtl', '&express');
   const chosen = page.locator('#days output');
   await page.getByRole('button', { name: 'Express' }).tap();
@@ -162,7 +162,7 @@ test('express delivery has a button of its own, and isn’t among the slots of i
   await expect(page.locator('slot-picker .slot')).toHaveText([/08:00/, /12:00/]);
 });
 
-test('a typed quantity above the maximum is corrected only when the shopper leaves its field', async ({ page }) => {
+test('a typed quantity above the maximum is corrected when the shopper leaves the field', async ({ page }) => {
   await openWidgets(page);
   const numbers = page.locator('#numbers');
   const box = numbers.getByRole('textbox', { name: 'quantity' });
@@ -188,7 +188,7 @@ test('a typed quantity above the maximum is corrected only when the shopper leav
   await expect(counter).toHaveText('50');
 });
 
-test('a code with one box for each digit can be typed, pasted, deleted and set by the app', async ({ page }) => {
+test('a code can be typed or pasted into boxes for one digit each', async ({ page }) => {
   await openWidgets(page, 'rtl');
   const boxes = page.locator('#code input');
   const code = page.locator('#code output');
@@ -215,7 +215,7 @@ test('a code with one box for each digit can be typed, pasted, deleted and set b
   await expect(boxes.nth(4)).toHaveValue('');
 });
 
-test('a password is visible only while the eye button is held, and has to be typed twice', async ({ page }) => {
+test('a password is visible only while the shopper holds the button with the eye', async ({ page }) => {
   await openWidgets(page);
   const password = page.locator('input[name=password]');
   const valid = page.locator('#passwords output');
@@ -234,7 +234,7 @@ test('a password is visible only while the eye button is held, and has to be typ
   await expect(eye).toHaveCount(0);
 });
 
-test('a swipe over a row uncovers “Delete”, and a tap on a product tag shows its name', async ({ page }) => {
+test('a swipe over a row of a list uncovers the button “Delete”', async ({ page }) => {
   await openWidgets(page);
   const row = page.getByText('Milk, 1 litre');
   const remove = page.getByRole('button', { name: 'Delete' });
@@ -285,7 +285,7 @@ test('long lists only draw the rows near the visible part', async ({ page }) => 
   expect(await products.evaluate(each => each.scrollHeight)).toBe(height);
 });
 
-test('a barcode is drawn as a picture, and a missing picture is replaced', async ({ page }) => {
+test('a barcode is drawn from its number', async ({ page }) => {
   await openWidgets(page);
   const barcode = page.getByAltText('7290000066318');
   await expect(barcode).toHaveJSProperty('complete', true);
@@ -299,7 +299,7 @@ test('a barcode is drawn as a picture, and a missing picture is replaced', async
   await expect(video.locator('output')).not.toHaveText('0');
 });
 
-test('a button below a long text stays on the screen until the shopper scrolls to its place', async ({ page }) => {
+test('a button below a long text is visible even before the shopper scrolls down to it', async ({ page }) => {
   await openWidgets(page);
   const product = page.locator('#sticky .product');
   const button = product.getByRole('button');
@@ -310,7 +310,7 @@ test('a button below a long text stays on the screen until the shopper scrolls t
   await expect(product).not.toHaveClass(/sticky-actions/);
 });
 
-test('an outline on the map can be added by city name, drawn by hand, and deleted', async ({ page }) => {
+test('the borders of a city or a hand-drawn area can be added to a map', async ({ page }) => {
   const ring = [
     [34.98, 31.99],
     [35.02, 31.99],

@@ -2,7 +2,7 @@ import { expect, test } from './shop.ts';
 
 test.use({ retailer: { isDeliveryWithinDaysByTag: true } });
 
-test('adding a product that can’t be delivered to the chosen area opens a warning', async ({ page }) => {
+test('a warning appears if the shopper adds a product that isn’t delivered to their area', async ({ page }) => {
   await page.route('**/areas/delivery-time-types*', route =>
     route.fulfill({ json: { areas: [{ id: 101, deliveryTimeTypes: [3] }] } }),
   );

@@ -3,10 +3,10 @@ import { createRetailer } from '../demo/data/retailer.ts';
 import { continueInOtherBranch, openAreaDialog, stored } from './area-dialog.ts';
 import { cartContents, expect, holdRequests, shopWithRice, test, type } from './shop.ts';
 
-test.describe('a visitor without an area', () => {
+test.describe('a visitor who hasn’t chosen a delivery area', () => {
   test.use({ area: null });
 
-  test('is asked for the area with each added product, until an area is chosen', async ({ page, demo }) => {
+  test('is asked for the area each time they add a product', async ({ page, demo }) => {
     const ask = await holdRequests(page, /choose-area-.*\.js/);
     await page.goto('/categories/100/products');
     const dialog = page.locator('qv-dialog-container');
@@ -29,7 +29,7 @@ test.describe('a visitor without an area', () => {
     await expect(page.locator('#my-cart')).toContainText('1');
   });
 
-  test('can’t add a product without choosing an area, but keeps the earlier ones', async ({ page, demo }) => {
+  test('can’t add a product without choosing an area, but keeps the products in the cart', async ({ page, demo }) => {
     delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
     await shopWithRice(page, demo);
     await page.goto('/categories/100/products');
@@ -47,8 +47,8 @@ test.describe('a visitor without an area', () => {
   });
 
   for (const [way, close] of [
-    ['its “Close” button', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
-    ['a tap outside', (page: Page) => page.mouse.click(200, 20)],
+    ['with “Close”', (page: Page) => page.getByRole('button', { name: 'Close' }).click()],
+    ['with a tap outside', (page: Page) => page.mouse.click(200, 20)],
   ] as const) {
     test(`keeps the added product after entering an area and closing the dialog (${way})`, async ({ page, demo }) => {
       await page.goto('/categories/100/products');
@@ -67,7 +67,7 @@ test.describe('a visitor without an area', () => {
   test.describe('on a computer', () => {
     test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } });
 
-    test('can type the area at once, and the field doesn’t move when its list opens', async ({ page }) => {
+    test('can type the area as soon as the area dialog opens', async ({ page }) => {
       await page.emulateMedia({ reducedMotion: 'reduce' });
       await page.goto('/');
       await page.getByRole('button', { name: 'Choose your delivery area' }).click();
@@ -98,7 +98,7 @@ test.describe('a visitor without an area', () => {
     });
   });
 
-  test('can choose an area on the home screen by the name of any town in it', async ({ page, demo }) => {
+  test('can choose an area by typing the name of a town in it', async ({ page, demo }) => {
     demo.fail('/retailers/1', 500);
     await page.goto('/');
     await page.getByRole('button', { name: 'Choose your delivery area' }).click();
@@ -114,14 +114,14 @@ test.describe('a visitor without an area', () => {
     expect(await stored(page, 'zentaroBranchAreaId')).toBe('201');
   });
 
-  test.describe('on a page that doesn’t ask for the area', () => {
+  test.describe('on a screen that doesn’t ask for the area', () => {
     const [closed, ...open] = createRetailer().branches;
     test.use({
       settings: { chooseAreaOnEnterSite: true, chooseAreaPopupDisabledUrls: '/specials' },
       retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
     });
 
-    test('sees the specials of the first open branch', async ({ page }) => {
+    test('sees the specials of the first branch that the retailer hasn’t disabled', async ({ page }) => {
       await page.goto('/specials');
       await expect(page.locator('qv-special-tile').first()).toBeVisible();
       expect(await stored(page, 'zentaroBranchId')).toBe('2');
@@ -130,13 +130,13 @@ test.describe('a visitor without an area', () => {
 
   const retailers = [createRetailer(), createRetailer({}, { id: 2, branches: [] })];
   for (const [shop, options] of [
-    ['a shop that asks for the area on entry', { settings: { chooseAreaOnEnterSite: true } }],
+    ['a shop that asks for the area as soon as it opens', { settings: { chooseAreaOnEnterSite: true } }],
     ['a shop of several retailers', { mobileData: { multiRetailers: { is: true, retailers } } }],
   ] as const) {
     test.describe(`in ${shop}`, () => {
       test.use(options);
 
-      test('can’t close the area dialog without choosing, and isn’t asked again after a reload', async ({ page }) => {
+      test('can’t close the area dialog without choosing an area', async ({ page }) => {
         await page.goto('/');
         const dialog = page.locator('qv-dialog-container');
         await expect(dialog.getByRole('heading')).toHaveText('Where shall we bring it?');
@@ -158,7 +158,7 @@ test.describe('a visitor without an area', () => {
   test.describe('in a shop of several retailers, with a link to a branch', () => {
     test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
 
-    test('chooses an area, and isn’t asked again after a reload', async ({ page }) => {
+    test('isn’t asked for the area again after a reload', async ({ page }) => {
       await page.goto('/?branchId=2');
       const dialog = page.locator('qv-dialog-container');
       await page.locator('#area').fill('Haifa');
@@ -171,13 +171,13 @@ test.describe('a visitor without an area', () => {
     });
   });
 
-  test.describe('in a shop where the retailer is chosen in the advanced area dialog', () => {
+  test.describe('in a shop with pickup and delivery', () => {
     test.use({
       settings: { multiDomainsPicker: 2, advancedAreaAvailabilityEnabled: true },
       mobileData: { multiRetailers: { is: true, retailers } },
     });
 
-    test('can switch between pickup and delivery', async ({ page }) => {
+    test('can switch between pickup and delivery in the area dialog', async ({ page }) => {
       await page.goto('/');
       const dialog = page.locator('qv-dialog-container');
       await dialog.getByRole('tab', { name: 'Pickup' }).click();
@@ -189,10 +189,10 @@ test.describe('a visitor without an area', () => {
     });
   });
 
-  test.describe('in a shop that asks for the area on entry', () => {
+  test.describe('in a shop that asks for the area as soon as it opens', () => {
     test.use({ settings: { chooseAreaOnEnterSite: true } });
 
-    test('has to choose an area before a link opens a category', async ({ page }) => {
+    test('has to choose an area before a link to a category opens the category', async ({ page }) => {
       await page.goto('/categories/100/products');
       await page.locator('#area').fill('Haifa');
       await page.locator('qv-dialog-container').getByRole('button', { name: 'Check' }).click();
