@@ -11,12 +11,12 @@ const stored: Phone = {
 };
 
 it.each([
-  ['(050) 555-01 01', true],
-  ['+972505550101', true],
-  ['12345', false],
-  ['call me', false],
-  ['', false],
-])('accepts only valid phone numbers (“%s”)', (phoneNumber, isValid) => {
+  ['accepts the phone number “(050) 555-01 01”', '(050) 555-01 01', true],
+  ['accepts the phone number “+972505550101”', '+972505550101', true],
+  ['rejects a phone number that is too short', '12345', false],
+  ['rejects letters instead of a phone number', 'call me', false],
+  ['rejects an empty phone number', '', false],
+])('the checkout %s', (_, phoneNumber, isValid) => {
   const phone = new OrderPhone();
   phone.mobilePhone.phoneNumber = phoneNumber;
   expect(phone.isValid).toBe(isValid);

@@ -119,10 +119,10 @@ describe('the checkout button', () => {
   });
 
   it.each([
-    [0, TO_CHECKOUT, 0],
-    [1, TO_CHECKOUT, 1],
-    [2, undefined, 1],
-  ])('removes products that are out of stock (%i of 2 products are)', async (missing, expected, asked) => {
+    ['opens the checkout if all products are in stock', 0, TO_CHECKOUT, 0],
+    ['removes a product that is out of stock, then opens the checkout', 1, TO_CHECKOUT, 1],
+    ['doesn’t open the checkout if all products are out of stock', 2, undefined, 1],
+  ])('%s', async (_, missing, expected, asked) => {
     const { sent, ...made } = await press({ lines: 2, missing });
     expect([made.went, made.asked]).toEqual([expected, asked]);
     expect(sent.filter(line => 'quantity' in line)).toHaveLength(2);
@@ -215,9 +215,9 @@ describe('the checkout button', () => {
   });
 
   it.each([
-    [2, TO_CHECKOUT],
-    [3, undefined],
-  ])('opens the checkout for express delivery only with up to 2 products (%i in the cart)', async (lines, expected) => {
+    ['opens the checkout with 2 products', 2, TO_CHECKOUT],
+    ['doesn’t open the checkout with 3 products', 3, undefined],
+  ])('if express delivery is limited to 2 products, %s', async (_, lines, expected) => {
     Object.assign(localStorage, { zentaroModeToggle: '2', zentaroAreaSupportedExpressDelivery: 'true' });
     const settings = {
       mobileExpressDelivery: '{"isActive":true}',

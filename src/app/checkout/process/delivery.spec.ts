@@ -110,9 +110,9 @@ it.each([
 });
 
 it.each([
-  ['Nesher', 'Nesher'],
-  ['Elsewhere', 'North'],
-])('if another branch delivers to the city %s, the area dialog opens with the area “%s”', async (city, name) => {
+  ['the area’s name that matches the typed city', 'Nesher', 'Nesher'],
+  ['the area’s first name if none matches the typed city', 'Elsewhere', 'North'],
+])('if another branch delivers to the address, the area dialog opens with %s', async (_, city, name) => {
   const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
   const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };
   const { delivery, show } = await create({

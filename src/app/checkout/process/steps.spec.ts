@@ -34,18 +34,18 @@ async function on(name: string, validateView?: CheckoutStep['validateView'], use
 }
 
 it.each([
-  ['opens the next step if the current one has no problem', TIMES, PAYMENT, undefined, PAYMENT],
-  ['shows an alert and stays if the current step has a problem', TIMES, PAYMENT, { msg: 'No' }, TIMES],
-  ['opens an earlier step even if the current one has a problem', TIMES, ADDRESS, { msg: 'No' }, ADDRESS],
-  ['opens the map even if the address step has a problem', ADDRESS, MAP, { msg: 'No' }, MAP],
-  ['shows an alert and skips no steps if the current one has a problem', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
-])('changing steps: %s', async (_, from, to, refusal, expected) => {
+  ['opens the next step if the current one is complete', TIMES, PAYMENT, undefined, PAYMENT],
+  ['shows an alert instead of the next step if the current one is incomplete', TIMES, PAYMENT, { msg: 'No' }, TIMES],
+  ['opens an earlier step even if the current one is incomplete', TIMES, ADDRESS, { msg: 'No' }, ADDRESS],
+  ['opens the map even if the address is incomplete', ADDRESS, MAP, { msg: 'No' }, MAP],
+  ['shows an alert instead of the last step if the address is incomplete', ADDRESS, SUMMARY, { msg: 'No' }, ADDRESS],
+])('the checkout %s', async (_, from, to, refusal, expected) => {
   const { go, at, alert } = await on(from, () => refusal);
   await go(to);
   expect([at(), alert.mock.calls.length]).toEqual([expected, refusal && expected === from ? 1 : 0]);
 });
 
-it('opens no other step until the current one is checked, then opens the next', async () => {
+it('opens the next step only after the check of the current one has ended', async () => {
   let settle!: () => void;
   const validateView = vi.fn(() => new Promise<void>(resolve => (settle = resolve)));
   const { go, at, steps } = await on(TIMES, validateView);
@@ -58,21 +58,21 @@ it('opens no other step until the current one is checked, then opens the next', 
 });
 
 it.each([
-  ['without a reason, the next step opens', undefined, PAYMENT],
-  ['with a reason, the step stays open', {}, TIMES],
-])('if the check of a step fails %s', async (_, reason, expected) => {
+  ['without naming a problem, the next step opens', undefined, PAYMENT],
+  ['because of a problem, the step stays open', {}, TIMES],
+])('if the check of a step breaks off %s', async (_, reason, expected) => {
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
 });
 
 it.each([
-  ['by card, from the times to the payment', false, TIMES, 'nextView', PAYMENT],
-  ['by card, from the summary back to the payment', false, SUMMARY, 'previousView', PAYMENT],
-  ['on credit, from the times to the summary', true, TIMES, 'nextView', SUMMARY],
-  ['on credit, from the summary back to the times', true, SUMMARY, 'previousView', TIMES],
-  ['on credit, from the times back to the address', true, TIMES, 'previousView', ADDRESS],
-] as const)('only credit customers skip the payment step (%s)', async (_, isCreditCustomer, from, button, expected) => {
+  ['pays by card continues from the slots to the payment', false, TIMES, 'nextView', PAYMENT],
+  ['pays by card goes back from the summary to the payment', false, SUMMARY, 'previousView', PAYMENT],
+  ['pays later, on credit, continues from the slots to the summary', true, TIMES, 'nextView', SUMMARY],
+  ['pays later, on credit, goes back from the summary to the slots', true, SUMMARY, 'previousView', TIMES],
+  ['pays later, on credit, goes back from the slots to the address', true, TIMES, 'previousView', ADDRESS],
+] as const)('a shopper who %s', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
   steps.registerStepAndShowTerms({});

@@ -25,12 +25,28 @@ beforeEach(() => {
 });
 
 it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
-  ['declined', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
-  ['not asked in the checkout', 'app.cart.checkout', undefined, { [RICE]: 10, [APPLES]: 1 }],
-  ['declined the second time', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
-  ['agreed', 'app.home', true, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }, 4],
+  ['keeps its products if the shopper declines to edit the order, too', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+  [
+    'keeps its products without a dialog if the shopper is in the checkout',
+    'app.cart.checkout',
+    undefined,
+    { [RICE]: 10, [APPLES]: 1 },
+  ],
+  [
+    'keeps its products if the shopper closes the dialog, and declines the second time',
+    'app.home',
+    false,
+    { [RICE]: 10, [APPLES]: 1 },
+  ],
+  [
+    'gets the order’s products if the shopper agrees to edit the order, too',
+    'app.home',
+    true,
+    { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 },
+    4,
+  ],
 ])(
-  'edits the same order as another device only if the shopper agrees (%s)',
+  'if another device is editing an order, the cart on this device %s',
   async (name, screen, answer, amounts, editOrderId) => {
     const device = await startWithCart();
     Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
@@ -103,10 +119,10 @@ it('the first product in a new cart doesn’t go into the order that another dev
 });
 
 it.each<[name: string, left: Amounts]>([
-  ['empty', {}],
-  ['with a product that the order didn’t have', { [APPLES]: 1 }],
-  ['with the same products as the order', { [MILK]: 2, [BREAD]: 1 }],
-])('after another device has ended the edit of an order, both devices have the same cart (%s)', async (_name, left) => {
+  ['empty cart', {}],
+  ['cart with a new product', { [APPLES]: 1 }],
+  ['cart with the order’s products', { [MILK]: 2, [BREAD]: 1 }],
+])('after another device has ended the edit of an order, this device shows the same %s', async (_name, left) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: left });

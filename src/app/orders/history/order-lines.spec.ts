@@ -12,13 +12,13 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 });
 
-it('notices if the shopper hasn’t chosen a property, such as “sliced”, for a product', () => {
+it('notices if no property, such as “sliced”, was chosen for a product of an order', () => {
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
   expect(lines.map(chosen => lacksChosenProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
 });
 
-it('lists an order by category, with each typed wish right before the products chosen for it', () => {
+it('lists the products of an order by category', () => {
   const lines = [
     line(1, { index: 3 }),
     line(2, { isPseudo: true, categoryName: undefined, index: 9 }),
@@ -43,31 +43,44 @@ it('lists an order by category, with each typed wish right before the products c
 const sums = { totalAmount: 100, ebtSnapTaxSaved: 4, ebtWeightDeposit: 2, overallCharged: 91 };
 
 it.each<[string, Partial<Order>, number]>([
-  ['the expected one if the order is new', { statusId: 1 }, 98],
-  ['the charged one if an aisle of a new order is charged', { statusId: 1, aisleStatuses: [{ status: 2 }] }, 91],
-  ['the charged one if the order is delivered', { statusId: 3 }, 91],
-  ['the one in amountCharged if there is no other', { statusId: 3, overallCharged: undefined, amountCharged: 90 }, 90],
-  ['the expected one if the order is cancelled', { statusId: 4 }, 98],
+  ['the estimated price if the order is new', { statusId: 1 }, 98],
+  [
+    'the charged amount if some products of a new order are already charged',
+    { statusId: 1, aisleStatuses: [{ status: 2 }] },
+    91,
+  ],
+  ['the charged amount if the order is delivered', { statusId: 3 }, 91],
+  [
+    'the value of amountCharged if the order has no other charged amount',
+    { statusId: 3, overallCharged: undefined, amountCharged: 90 },
+    90,
+  ],
+  ['the estimated price if the order is cancelled', { statusId: 4 }, 98],
 ])('the amount shown for an order is %s', (_name, order, amount) =>
   expect(shownAmount({ id: 1, ...sums, ...order })).toBe(amount),
 );
 
 it.each<[string, Partial<Order>, object, string]>([
-  ['the slot in the shop’s local time', {}, {}, '02/03/2026 22:00 - 23:30'],
+  ['start and end of the slot in the shop’s local time', {}, {}, '02/03/2026 22:00 - 23:30'],
   [
     'the number of business days for a delivery within days',
     { deliveryTimeTypeId: 3, deliveryTimeDaysRange: 4 },
     {},
     '02/03/2026 + 4 business days',
   ],
-  ['only the start of a delivery’s slot under the twoHourLaw', {}, { twoHourLaw: true }, '02/03/2026 21:30'],
   [
-    'start and end of a pickup’s slot even under the twoHourLaw',
+    'only the start of a delivery if the retailer promises it within two hours',
+    {},
+    { twoHourLaw: true },
+    '02/03/2026 21:30',
+  ],
+  [
+    'start and end of a pickup even if the retailer promises deliveries within two hours',
     { branchDeliveryTypeId: 2 },
     { twoHourLaw: true },
     '02/03/2026 22:00 - 23:30',
   ],
-])('shortSlotText returns %s', (_name, more, retailer, text) => {
+])('the order history shows %s', (_name, more, retailer, text) => {
   setDisplay({ ...display, retailer });
   const order: Partial<Order> = {
     branchDeliveryTypeId: 1,
@@ -80,10 +93,10 @@ it.each<[string, Partial<Order>, object, string]>([
 });
 
 it.each([
-  ['delivered to the door: yes', 1, true],
-  ['picked up by the shopper: no', 2, false],
-  ['Pick & Go in the store: yes', 3, true],
-] as const)('whether an order counts as a delivery (%s)', (_name, branchDeliveryTypeId, isBrought) =>
+  ['that is delivered to the door counts as a delivery', 1, true],
+  ['that the shopper picks up doesn’t count as a delivery', 2, false],
+  ['that was bought in the store with Pick & Go counts as a delivery', 3, true],
+] as const)('an order %s', (_name, branchDeliveryTypeId, isBrought) =>
   expect(isDelivery({ branchDeliveryTypeId })).toBe(isBrought),
 );
 

@@ -14,19 +14,34 @@ const order: Order = {
 const parts = ebtParts(order, {});
 
 it.each([
-  { entered: { fsAmount: 55.5, cbAmount: 10 }, expected: [['charge', 15.5]] },
-  { entered: { fsAmount: 30, cbAmount: 12 }, expected: [['refund', -10], ['charge', 2]] }, // prettier-ignore
-  { entered: { fsAmount: 40, cbAmount: 10 }, expected: [] },
-  { entered: { fsAmount: null }, expected: [['refund', -40], ['refund', -10]] }, // prettier-ignore
-  // The floating-point number 1.005 is slightly less than that, so it isn't rounded up.
-  { entered: { fsAmount: 1.005 }, before: {}, expected: [['charge', 1]] },
-])(
-  'charges or refunds only the difference from the EBT card’s earlier payment ($entered)',
-  ({ entered, before = order.paymentData, expected }) => {
-    const parts = ebtParts({ id: 7, paymentData: before }, {});
-    expect(ebtChanges(parts, entered, 61).map(({ chargeType, amount }) => [chargeType, amount])).toEqual(expected);
+  {
+    name: 'is charged only the difference if it pays more',
+    entered: { fsAmount: 55.5, cbAmount: 10 },
+    expected: [['charge', 15.5]],
   },
-);
+  {
+    name: 'gets a refund for food stamps, and is charged for cash benefits',
+    entered: { fsAmount: 30, cbAmount: 12 },
+    expected: [
+      ['refund', -10],
+      ['charge', 2],
+    ],
+  },
+  { name: 'isn’t charged if it pays the same', entered: { fsAmount: 40, cbAmount: 10 }, expected: [] },
+  {
+    name: 'gets a full refund if it no longer pays',
+    entered: { fsAmount: null },
+    expected: [
+      ['refund', -40],
+      ['refund', -10],
+    ],
+  },
+  // The floating-point number 1.005 is slightly less than that, so it isn't rounded up.
+  { name: 'isn’t charged fractions of a cent', entered: { fsAmount: 1.005 }, before: {}, expected: [['charge', 1]] },
+])('when an order is changed, the EBT card $name', ({ entered, before = order.paymentData, expected }) => {
+  const parts = ebtParts({ id: 7, paymentData: before }, {});
+  expect(ebtChanges(parts, entered, 61).map(({ chargeType, amount }) => [chargeType, amount])).toEqual(expected);
+});
 
 /** Returns a generator of pseudo-random integers. The same seed generates the same numbers. */
 function numbers(seed: number) {

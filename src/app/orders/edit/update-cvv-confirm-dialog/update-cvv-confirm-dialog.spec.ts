@@ -72,10 +72,10 @@ it.each([
 });
 
 it.each([
-  { press: 'Activate', given: cards, popupAgain: true },
-  { press: 'Add a credit card', given: [], popupAgain: true },
-  { press: 'Back to cart', given: cards, popupAgain: false },
-])('the button $press closes the dialog without updating the order', async ({ press, given, popupAgain }) => {
+  { wish: 'activate a card', press: 'Activate', given: cards, popupAgain: true },
+  { wish: 'add a card', press: 'Add a credit card', given: [], popupAgain: true },
+  { wish: 'return to the cart', press: 'Back to cart', given: cards, popupAgain: false },
+])('doesn’t update the order if the shopper wants to $wish first', async ({ press, given, popupAgain }) => {
   const dialog = await open(given);
   dialog.press(press);
   expect(dialog.answer()).toMatchObject({ proceedToCheckout: false, popupAgain });
