@@ -26,15 +26,15 @@ it('an order of two crates of apples is copied to the cart as two crates, not as
 });
 
 it.each([
-  ['1.5 kg that were ordered as 10 pieces: 10 pieces', { quantity: 1.5, weighableProductUnits: 10 }, 10],
-  ['0.3 kg: 1 piece', { quantity: 0.3 }, 1],
-])('an ordered weight becomes whole pieces in the cart if only those are sold now (%s)', (_, ordered, pieces) => {
+  ['as many as were ordered', { quantity: 1.5, weighableProductUnits: 10 }, 10],
+  ['one for 0.3 kg', { quantity: 0.3 }, 1],
+])('copying an order adds whole pieces if a weighed product is now sold by the piece (%s)', (_, ordered, pieces) => {
   createCart();
   const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: product(1, {}, sold), ...ordered });
   expect(copy.quantity).toBe(pieces);
 });
 
-it('while an order is being edited, products can be added to the cart even if they are no longer sold', () => {
+it('a placed order that the shopper edits keeps products that are no longer sold', () => {
   const { dialog } = createCart();
   TestBed.inject(OrderEdit).order = { id: 1 };
   expect(TestBed.inject(ActiveLines).getActiveLines({ product: product(4), quantity: 3 })).toHaveLength(1);

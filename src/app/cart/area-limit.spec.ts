@@ -73,7 +73,7 @@ async function started() {
   };
 }
 
-it('removes products that are too many for the area, and restores them in an area that accepts more', async () => {
+it('leaving an area with a product limit restores the products that were removed there', async () => {
   const { goTo, amounts } = await started();
   await goTo(2);
   expect(amounts()).toEqual([2, 2]);
@@ -83,14 +83,14 @@ it('removes products that are too many for the area, and restores them in an are
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('if the area accepts fewer products, validateDeliveryItemsLimit removes the given ones first', async () => {
+it('validateDeliveryItemsLimit removes the passed lines first if the cart has too many for the area', async () => {
   const { beIn, cart } = await started();
   beIn(3);
   await cart.validateDeliveryItemsLimit([cart.lines['10']]);
   expect(cart.getLines().map(({ id }) => id)).toEqual(['20', '30', '40']);
 });
 
-it('restores a product that another tab removed because there were too many for the previous area', async () => {
+it('leaving an area with a product limit restores a product that another tab removed there', async () => {
   const { goTo, held, look, amounts } = await started();
   await goTo(4);
   const [, , , last] = held.values();
@@ -103,7 +103,7 @@ it('restores a product that another tab removed because there were too many for 
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('restores the quantity that a product had in the previous area, unless this device has added it again', async () => {
+it('a product removed by an area’s limit and then added again keeps its new quantity in the next area', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);
@@ -117,7 +117,7 @@ it('restores the quantity that a product had in the previous area, unless this d
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('after an order on another device, doesn’t restore products that were too many for the previous area', async () => {
+it('leaving an area with a product limit restores no removed products if the cart was ordered elsewhere', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -130,7 +130,7 @@ it('after an order on another device, doesn’t restore products that were too m
   expect(amounts()).toEqual([]);
 });
 
-it('changing the area doesn’t bring back products that another device has just ordered', async () => {
+it('a cart that another device has just ordered stays empty when the shopper changes the area', async () => {
   const { goTo, order, amounts } = await started();
   order();
   await goTo(1);
@@ -138,7 +138,7 @@ it('changing the area doesn’t bring back products that another device has just
   expect(amounts()).toEqual([]);
 });
 
-it('restores products that were too many for the previous area, even after an edited order was sent', async () => {
+it('leaving an area with a product limit restores removed products, even after an edited order was sent', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(2);
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
@@ -148,7 +148,7 @@ it('restores products that were too many for the previous area, even after an ed
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('after the cart was emptied, doesn’t restore products that were too many for the previous area', async () => {
+it('leaving an area with a product limit restores no removed products if the cart was emptied since', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();
@@ -157,7 +157,7 @@ it('after the cart was emptied, doesn’t restore products that were too many fo
   expect(amounts()).toEqual([]);
 });
 
-it('doesn’t put products that were too many for the previous area into another shopper’s cart', async () => {
+it('leaving an area with a product limit restores no removed products in another shopper’s cart', async () => {
   const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
@@ -175,7 +175,7 @@ it('doesn’t put products that were too many for the previous area into another
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('in the checkout, doesn’t restore products that were too many for the previous area', async () => {
+it('leaving an area with a product limit restores no removed products during the checkout', async () => {
   const { beIn, goTo, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -187,7 +187,7 @@ it('in the checkout, doesn’t restore products that were too many for the previ
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('after a logout, the next guest doesn’t get products that were too many for the previous area', async () => {
+it('after a logout, the next guest doesn’t get products that an area’s limit had removed', async () => {
   const { events, goTo, know, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -200,7 +200,7 @@ it('after a logout, the next guest doesn’t get products that were too many for
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('after an order or two weeks, doesn’t restore products that were too many for the previous area', async () => {
+it('leaving an area with a product limit restores no removed products after an order or after 15 days', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(3);
   events.emit('checkout', {} as never);
@@ -212,7 +212,7 @@ it('after an order or two weeks, doesn’t restore products that were too many f
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('a product that was removed as one too many for the area can’t be added again there', async () => {
+it('a product that the area’s limit has removed can’t be added again there', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(3);
   const { '40': last } = cart.lines;
@@ -223,7 +223,7 @@ it('a product that was removed as one too many for the area can’t be added aga
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('when the app starts, keeps all products of the cart, even if there are too many for the area', async () => {
+it('when the app starts, the cart keeps all products, even if there are too many for the area', async () => {
   const { cart } = createCart({
     locals: { deliveryItemsLimit: 2 },
     answer: async () => ({ cart: { id: 7, lines: ids.map(line) } }),

@@ -8,7 +8,7 @@ import { markStock } from './stock';
 
 const weighed = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.25, ...more });
 
-it('has separate lines for units, cases, free texts and the delivery, with products first', async () => {
+it('a product, a case of it and a typed text with the same number get separate lines in the cart', async () => {
   const { cart } = createCart();
   const text = (id: string) => ({ product: { id }, isPseudo: true });
   const delivery = { product: { id: -1 }, type: CART_LINE_TYPES.DELIVERY };
@@ -17,7 +17,7 @@ it('has separate lines for units, cases, free texts and the delivery, with produ
   expect(Object.keys(cart.lines)).toEqual(['570', '571', '1000', 'milk0', '-10', '~570', '~~570']);
 });
 
-it('adding a product again increases its quantity, but that of a coupon stays 1', async () => {
+it('adding a product again increases its quantity, but a coupon’s quantity stays 1', async () => {
   const { cart } = createCart();
   const [milk, coupon] = [product(1), product(2)];
   await cart.addLine({ product: milk });
@@ -30,8 +30,8 @@ it('adding a product again increases its quantity, but that of a coupon stays 1'
 
 describe('a changed quantity', () => {
   it.each([
-    ['is reduced to the maximum of a line', product(1), 2_000_000, 999_999],
-    ['is reduced to the limit of the product', product(1, {}, { quantityLimit: 5 }), 9, 5],
+    ['is reduced to 999,999, the maximum for a cart line', product(1), 2_000_000, 999_999],
+    ['is reduced to the product’s own limit', product(1, {}, { quantityLimit: 5 }), 9, 5],
     ['deletes the line if it isn’t a number', product(1), NaN, undefined],
     ['deletes the line if it is 0', product(1), 0, undefined],
   ])('%s', async (_name, of, typed, expected) => {
@@ -53,7 +53,7 @@ describe('a changed quantity', () => {
   });
 });
 
-it('removing a line only marks it, so that it can be restored; removing it again deletes it', async () => {
+it('removing a line only marks it as removed, and removing it again deletes it', async () => {
   const { cart } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 4 }))!;
   cart.removeLine(line);
@@ -96,7 +96,7 @@ it.each([
   expect(priceWithFee(cart)).toBe(expected);
 });
 
-it('if an added product is one too many for the area, removes that product and no other', async () => {
+it('if an added product exceeds the area’s product limit, removes that product and no other', async () => {
   const { cart, told } = createCart({ locals: { deliveryItemsLimit: 2 } });
   await cart.addLines([{ product: product(10) }, { product: product(20) }]);
   const [first] = await cart.addLines([{ product: product(30) }]);
@@ -108,7 +108,7 @@ it('if an added product is one too many for the area, removes that product and n
   expect(told.filter(([name]) => name === 'cart.lines.deliveryItemsLimit')).toHaveLength(2);
 });
 
-it('links a product to its lines, and sets whether it is sold by unit or by weight', async () => {
+it('a product in the catalogue is sold by unit or by weight as the shopper has chosen in the cart', async () => {
   const both = { productDisplayModeId: 3, isWeighable: true, weight: 0.5 };
   const { cart } = createCart();
   const tile = cart.getProduct(product(1, {}, both));
@@ -129,7 +129,7 @@ it('links a product to its lines, and sets whether it is sold by unit or by weig
 });
 
 it.each([
-  ['units if there is no default', { settings: {} }, 'Unit'],
+  ['units if the retailer has none', { settings: {} }, 'Unit'],
   ['weight', { enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'weight' } }, 'Weight'],
   ['units', { enableSwitchUnitWeight: true, settings: { defaultUnitWeight: 'unit' } }, 'Unit'],
 ])('a product sold by unit or by weight starts with the retailer’s default (%s)', (_, retailer, soldBy) => {
@@ -138,7 +138,7 @@ it.each([
   expect(cart.getProduct(mixed).soldBy).toBe(soldBy);
 });
 
-it('adds and prices a line at once, even if the shopper’s account is still loading', async () => {
+it('adds a product with its price at once, even if the shopper’s account is still loading', async () => {
   const { cart, getLocals } = createCart();
   getLocals.mockReturnValue(new Promise(() => undefined));
   void cart.addLine({ product: product(1, { regularPrice: 5 }) });

@@ -28,8 +28,8 @@ const cartWith = (find: (code?: string) => Promise<unknown>) =>
   });
 
 it.each([
-  ['is tried in lower case if the back end refuses it', 404, ['90']],
-  ['adds nothing if the request gets no response', 0, []],
+  ['is sent again in lower case if the back end refuses it', 404, ['90']],
+  ['adds no coupon if the request gets no response', 0, []],
 ])('a personal coupon code with a wrong capital letter %s', async (_, statusCode, found) => {
   const { cart } = cartWith(async code => (code === 'fed-1234abcd' ? [product(9)] : Promise.reject({ statusCode })));
   expect(await cart.addCoupon('Fed-1234abcd')).toBe(found.length ? 'added' : undefined);

@@ -11,7 +11,7 @@ const line = (price: number, tags: number[] = [], more: Partial<Product> = {}) =
   return { ...prices, product: product(1, {}, { productTagsData, ...more }) } as CartLine;
 };
 
-it('an EBT card may pay for the eligible products, plus 10% for weighed ones, whose weight may change', () => {
+it('an EBT card (food benefits) may pay 10% more for weighed products, because their weight may change', () => {
   const split = ebtEligibleAmounts([line(10, [5]), line(5, [6]), line(20, [5], { isWeighable: true }), line(3)]);
   expect(split.entireCart.eligibleWithTax).toBe(38);
   expect(split.snap).toMatchObject({ eligibleWithTax: 30, depositWithTax: 2, totalWithTax: 32 });
@@ -19,7 +19,7 @@ it('an EBT card may pay for the eligible products, plus 10% for weighed ones, wh
   expect(split.cash.eligibleWithoutTax).toBe(35);
 });
 
-describe('the remaining payment for an edited order that was charged 100', () => {
+describe('the extra payment after the shopper has changed an order that cost 100', () => {
   const paid = { ebtCashPayment: { preAuthAmount: 12, initialAmount: 9 }, ebtSNAPPayment: { initialAmount: 4 } };
   const order = {
     id: 1,
@@ -31,7 +31,7 @@ describe('the remaining payment for an edited order that was charged 100', () =>
     [120, [line(30, [5])], { total: 20, ebt: { snap: 5, cash: 5 } }],
     [110, [line(110)], { total: 10, ebt: { snap: -4, cash: -12 } }],
     [90, [], { total: 0, ebt: { snap: 0, cash: 0 } }],
-  ])('is the difference, but at least 0, if the order costs %d now', (finalPriceWithTax, lines, expected) => {
+  ])('is only the part of the new price (%d) above the old one', (finalPriceWithTax, lines, expected) => {
     expect(extraPaymentAfterEdit(order, lines, { ...emptyTotals(), finalPriceWithTax })).toEqual(expected);
     expect(extraPaymentAfterEdit(null, lines, emptyTotals()).total).toBe(0);
   });

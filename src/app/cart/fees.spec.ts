@@ -54,21 +54,21 @@ async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
 it.each([
   ['the fee of another area', 9004, [9004]],
   ['no fee', undefined, []],
-])('outside the checkout, a wrong delivery fee isn’t replaced (the cart has %s)', async (_, fee, expected) => {
+])('outside the checkout, the delivery fee isn’t corrected, even if the cart has %s', async (_, fee, expected) => {
   const { cart, charged } = await openCart(fee);
   await cart.init();
   await cart.forceUpdate();
   await vi.waitFor(() => expect([charged(), cart.isRead, cart.isSynced]).toEqual([expected, true, true]));
 });
 
-it('adds the delivery fee when the shopper chooses an area, if the cart has none', async () => {
+it('adds a missing delivery fee to the cart when the shopper chooses an area', async () => {
   const { cart, charged } = await openCart(undefined);
   await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   await cart.validateDeliveryItemsLimit();
   await vi.waitFor(() => expect(charged()).toEqual([9001]));
 });
 
-it('in the checkout, wrong fees in the cart are replaced as soon as the shopper changes something', async () => {
+it('in the checkout, saving the cart replaces a delivery fee that the checkout doesn’t charge', async () => {
   const { cart, charged, fees } = await openCart(9001);
   fees.ofCheckout = () => ({ delivery: 9010 });
   await cart.init();
@@ -77,7 +77,7 @@ it('in the checkout, wrong fees in the cart are replaced as soon as the shopper 
   await vi.waitFor(() => expect(charged()).toEqual([8000, 9010]));
 });
 
-it('an order being edited keeps its delivery fee, unless the shopper tries another slot', async () => {
+it('a placed order that the shopper edits keeps its delivery fee until they choose another slot', async () => {
   const { cart, charged, server } = await openCart(9001);
   await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   server.editOrderId = 4;
@@ -94,7 +94,7 @@ it('an order being edited keeps its delivery fee, unless the shopper tries anoth
   await vi.waitFor(() => expect(charged()).toEqual([8000, 9010]));
 });
 
-it('stops replacing the delivery fee if the back end keeps charging another one', async () => {
+it('stops correcting the delivery fee if the back end ignores the correction', async () => {
   const { cart, fees, requests } = await openCart(9004, { isStubborn: true });
   await vi.waitFor(() => expect(cart.isSynced).toBe(true));
   fees.ofCheckout = () => ({ delivery: 9010 });

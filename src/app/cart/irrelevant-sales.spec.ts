@@ -38,7 +38,7 @@ it('checkIrrelevantSales returns null if everything in the cart is available at 
   expect(requests).toHaveLength(1);
 });
 
-it('finds products that are out of stock, or not sold on the day of the delivery', async () => {
+it('finds products in the cart that are out of stock, or not sold on the day of the delivery', async () => {
   const late = product(1, {}, { ...sold, ...weekdays });
   const { check } = await start([{ product: late }, { product: product(2) }, { product: product(3, {}, sold) }]);
   const result = await check(slot);
@@ -46,7 +46,7 @@ it('finds products that are out of stock, or not sold on the day of the delivery
   expect(result?.outOfStockLines.map(({ id }) => id)).toEqual(['20']);
 });
 
-it('finds specials and coupons that end before the delivery, each only once', async () => {
+it('finds specials and coupons in the cart that end before the delivery', async () => {
   const gift = (id: number): Gift => ({ promotion: { id, endDate: '2031-05-01T00:00:00Z' }, discount: 2 });
   const of = (id: number, ...gifts: Gift[]) => ({
     product: product(id, { specials: [{ id: 5 }] }, sold),

@@ -1,14 +1,14 @@
 import { createCart, product } from '../../testing/cart';
 import { beginNextCart } from './ordered-cart';
 
-it('after an order, the next cart gets what wasn’t ordered, and a delivery fee', async () => {
+it('a piece that was added too late for the order goes into the next cart, with a new delivery fee', async () => {
   const { cart } = createCart({ config: { retailer: { settings: { includeDeliveryFeeInCart: true } } } });
   await cart.addLine({ product: product(1), quantity: 3 });
   beginNextCart(cart, { 10: 2 });
   await vi.waitFor(() => expect(cart.lines).toMatchObject({ 10: { quantity: 1 }, '-10': { areaId: 101 } }));
 });
 
-it('after an order, products that weren’t ordered keep their comments and properties in the next cart', async () => {
+it('products that were added too late for the order keep their comments in the next cart', async () => {
   const { cart } = createCart();
   const wishes = { productPropertyValueId: 5, comments: 'thin', metaData: { list: 2 } };
   await cart.addLine({ product: product(1), quantity: 3, ...wishes });

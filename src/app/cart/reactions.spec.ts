@@ -32,7 +32,7 @@ beforeEach(() => localStorage.clear());
 describe('an age-restricted product', () => {
   const beer = (id: number, ageRestriction = 18) => ({ product: product(id, { ageRestriction }) });
 
-  it('is removed if the shopper doesn’t confirm their age in the dialog', async () => {
+  it('is removed from the cart if the shopper doesn’t confirm their age', async () => {
     const { cart, dialog, events } = start();
     await events.next('cart.update.complete');
     dialog.mockResolvedValue(true as never).mockRejectedValueOnce(undefined as never);
@@ -46,9 +46,9 @@ describe('an age-restricted product', () => {
   const withBeer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1, ...beer(1) }] } });
 
   it.each([
-    ['no age', undefined],
-    ['a lower age', '16'],
-  ])('opens the age dialog again if the page reloads before the answer (%s confirmed before)', async (_, confirmed) => {
+    ['no age confirmed so far', undefined],
+    ['a lower age confirmed before', '16'],
+  ])('opens the age dialog again if the page reloads while the dialog is open (%s)', async (_, confirmed) => {
     if (confirmed) localStorage.setItem('ageRestriction', confirmed);
     const first = start();
     await first.events.next('cart.update.complete');
@@ -64,7 +64,7 @@ describe('an age-restricted product', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('that another device has added opens the age dialog only in the checkout', async () => {
+  it('opens the age dialog only in the checkout if another device has added the product', async () => {
     localStorage.setItem('serverCartId', '7');
     const server = { answer: async () => ({ cart: { id: 7, lines: [] } }) as Awaited<ReturnType<typeof withBeer>> };
     const { cart, dialog, state } = start({ answer: () => server.answer() });
@@ -83,7 +83,7 @@ describe('an age-restricted product', () => {
     await vi.waitFor(() => expect(cart.lines).toEqual({}));
   });
 
-  it('can’t be ordered if the age dialog couldn’t be loaded', async () => {
+  it('can’t be ordered as long as the age dialog can’t be loaded', async () => {
     const { cart, dialog, events } = start();
     const check = TestBed.inject(AgeCheck);
     await events.next('cart.update.complete');
@@ -96,7 +96,7 @@ describe('an age-restricted product', () => {
     expect(await check.confirmCart()).toBe(true);
   });
 
-  it('opens the age dialog again after a reload, even if the shopper has refused another such product', async () => {
+  it('opens the age dialog again after a reload if the shopper has closed it without an answer', async () => {
     const first = start();
     await first.events.next('cart.update.complete');
     first.dialog.mockResolvedValueOnce(true as never);
@@ -115,7 +115,7 @@ describe('an age-restricted product', () => {
     await vi.waitFor(() => expect(dialog).toHaveBeenCalledTimes(1));
   });
 
-  it('opens no age dialog if the cart already contained such a product when the app started', async () => {
+  it('opens no age dialog if the cart already had another such product when the app started', async () => {
     localStorage.setItem('serverCartId', '7');
     const { cart, dialog } = start({ answer: withBeer });
     await settled();
@@ -144,7 +144,7 @@ it('stores the cart’s id on the device until the shopper logs out', async () =
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it('asks only once whether to merge two carts, even if the server mentions the other cart again', async () => {
+it('asks only once whether to merge the shopper’s two carts, even if the server offers it again', async () => {
   const { cart, events, dialog } = start();
   // A cart with only a coupon doesn't count as empty, so the dialog opens.
   await cart.addLine({ product: product(1), type: 3 });
@@ -188,8 +188,8 @@ it('keeps only one delivery fee when two carts are merged', async () => {
 });
 
 it.each([
-  ['switches to the shopper’s other cart without changing either cart', null, 9],
-  ['keeps its cart if another device edits an order in the shopper’s other cart', 4, 7],
+  ['switches to the cart that the shopper has filled on another device', null, 9],
+  ['doesn’t switch to a cart in which another device is changing a placed order', 4, 7],
 ])('a device with an empty cart %s', async (_, editOrderId, cartId) => {
   localStorage.setItem('serverCartId', '7');
   const answer = async ({ url }: { url: string }) => {
@@ -205,7 +205,7 @@ it.each([
   expect(requests.filter(({ data }) => data?.deleteCart || data?.merge || data?.lines.length)).toEqual([]);
 });
 
-it('in the checkout, or while an order is being edited, doesn’t ask whether to merge two carts', async () => {
+it('doesn’t ask whether to merge the shopper’s two carts in the checkout or while an order is edited', async () => {
   const { cart, server, events, dialog, state } = start();
   await cart.addLine({ product: product(1) });
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };
@@ -218,7 +218,7 @@ it('in the checkout, or while an order is being edited, doesn’t ask whether to
   expect(dialog).not.toHaveBeenCalled();
 });
 
-it('opens only one dialog at a time if there are too many products for the area', async () => {
+it('doesn’t open the alert about an area’s product limit again while it is open', async () => {
   const { events, show } = start();
   const tell = () => events.emit('cart.lines.deliveryItemsLimit', { lines: [] });
   tell();
@@ -230,7 +230,7 @@ it('opens only one dialog at a time if there are too many products for the area'
   await vi.waitFor(() => expect(show).toHaveBeenCalledTimes(2));
 });
 
-it('opens the loyalty club’s screen only once, and only if the club would save the shopper money', async () => {
+it('opens the loyalty club’s screen only once when members would pay less for the cart', async () => {
   const loyaltyClubDrivers = [{ id: 1, clientConfig: { alertRegisterIfCartAbove: 50 } }];
   const { cart, events, user, state } = start({ config: { retailer: { settings: {}, loyaltyClubDrivers } } });
   await cart.addLine({ product: product(1), quantity: 6 });
@@ -256,9 +256,9 @@ interface Change {
 it.each<[string, Change, number[], [string, number]]>([
   ['nine taps on “+” as 9 added', { direction: 'increase' }, [1, 10], ['addToCart', 9]],
   ['a tap on “-” as 1 removed', { direction: 'decrease' }, [3, 2], ['removeFromCart', 1]],
-  ['a typed number as its difference to the old one', {}, [5, 2], ['removeFromCart', 3]],
-  ['more of a weighed product as 1 added', { direction: 'increase', isWeighable: true }, [0.5, 0.6], ['addToCart', 1]],
-])('reports a change to analytics: %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
+  ['2 typed instead of 5 as 3 removed', {}, [5, 2], ['removeFromCart', 3]],
+  ['0.1 kg more as 1 added', { direction: 'increase', isWeighable: true }, [0.5, 0.6], ['addToCart', 1]],
+])('reports changes to analytics: %s', (_, { isWeighable, ...change }, [oldQuantity, quantity], [event, amount]) => {
   const { events, push } = start();
   const line = { product: product(1, {}, { isWeighable }), oldQuantity, quantity } as CartLine;
   const free = { product: { id: 'milk' }, oldQuantity: 1, quantity: 2 } as CartLine;

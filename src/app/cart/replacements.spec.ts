@@ -5,7 +5,7 @@ import { Replacements } from './replacements';
 
 afterEach(() => void vi.useRealTimers());
 
-it('marks products that are out of stock and have replacements', async () => {
+it('labels a product that is out of stock if the back end suggests replacements', async () => {
   const { config, request, logIn } = createGuestSession();
   await logIn();
   config['retailer'] = { settings: { enablePersonalReplacement: true } };

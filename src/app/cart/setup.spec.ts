@@ -6,13 +6,13 @@ import { Cart } from './cart';
 import { findOrderOfCart } from './setup';
 
 it.each([
-  ['the order that was placed with it', null, { orderId: 5, quantities: { '20': 3 } }],
+  ['the order that was placed with the cart', null, { orderId: 5, quantities: { '20': 3 } }],
   [
-    'the order being edited in it, even if another device has placed a new one',
+    'the order that is being edited in the cart, even if there is a newer order',
     4,
     { orderId: 4, quantities: { '10': 5 } },
   ],
-])('if the server no longer has the cart, finds %s', async (_name, editOrderId, expected) => {
+])('findOrderOfCart returns %s', async (_name, editOrderId, expected) => {
   const order = (id: number, cartId: number, productId: number, quantity: number) => {
     return { id, cartId, lines: [{ product: product(productId), quantity }] };
   };

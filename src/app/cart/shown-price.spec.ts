@@ -11,8 +11,8 @@ it.each([
   ['an area without a delivery type', 'Delivery fee', undefined],
   ['delivery', 'Delivery fee', 1],
   ['pickup', 'Pickup fee', 2],
-  ['pick and go', 'Pickup fee', 3],
-  ['scan and go', 'Pickup fee', 4],
+  ['shopping in the store with Pick & Go', 'Pickup fee', 3],
+  ['shopping in the store with Scan & Go', 'Pickup fee', 4],
   ['express delivery', 'Express delivery fee', 5],
 ])('the fee for %s is called “%s”', (_, name, deliveryTypeId) => {
   const area = { deliveryTypeId, deliveryProduct_Id: 900 };
@@ -24,16 +24,16 @@ it.each([
 });
 
 it.each([
-  ['says that the delivery fee is included', 5, 'includes_delivery_type_1_fee'],
-  ['doesn’t mention the delivery fee as long as it is 0', 0, undefined],
-])('the text below the total %s', (_, finalPriceWithTax, text) => {
+  ['says that the delivery fee is included if there is one', 5, 'includes_delivery_type_1_fee'],
+  ['doesn’t mention a delivery fee of 0', 0, undefined],
+])('the text below the cart’s total %s', (_, finalPriceWithTax, text) => {
   const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } } as Config;
   const total = { ...emptyTotals(), deliveryCost: { ...emptyTotals().deliveryCost, finalPriceWithTax } };
   expect(includedFeeKey(config, {} as ChosenArea, { lines: fee(900), total })).toBe(text);
 });
 
 it.each([
-  ['excludes products that are out of stock, unless a placed order is being edited', undefined, 25],
+  ['excludes products that are out of stock', undefined, 25],
   ['includes products that are out of stock if a placed order is being edited', 5, 32],
 ])('the price shown in the cart %s', (_, editOrderId, price) => {
   const deliveryCost = { ...emptyTotals().deliveryCost, finalPriceWithTax: 5 };

@@ -11,18 +11,18 @@ import { QvLineQuantity, Step } from './line-quantity';
 const config = { defaultWeightUnitNames: { 2: 'kg' } };
 const kilos = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.5, ...more });
 
-describe('the quantity shown for a line', () => {
+describe('the quantity shown for a cart line', () => {
   beforeEach(() => setDisplay({ ...config, language: EnLanguage, retailerCulture: 'en', retailer: {} }));
 
   it.each<[string, Partial<NewLine> & { quantity: number }, string]>([
     ['counts pieces if the product isn’t weighed', { quantity: 3 }, '3 by 1'],
     [
-      'is in grams below 1 kg if the steps are small',
+      'is in grams below 1 kg if it changes in small steps',
       { quantity: 0.5, product: kilos({ unitResolution: 0.1 }) },
       '500 g by 100',
     ],
     ['is in kilograms from 1 kg on', { quantity: 1.2, product: kilos({ unitResolution: 0.1 }) }, '1.2 kg by 0.1'],
-    ['is in kilograms if the steps are large', { quantity: 0.5, product: kilos() }, '0.5 kg by 0.5'],
+    ['is in kilograms if it changes in large steps', { quantity: 0.5, product: kilos() }, '0.5 kg by 0.5'],
     [
       'counts pieces if a product sold both ways is bought by unit',
       { quantity: 2, product: kilos({ weight: 0.2 }), soldBy: 'Unit' },
@@ -40,7 +40,7 @@ describe('the quantity shown for a line', () => {
   });
 });
 
-describe('the stepper', () => {
+describe('the quantity stepper', () => {
   beforeEach(() => vi.useFakeTimers());
   afterEach(() => vi.useRealTimers());
 
@@ -84,7 +84,7 @@ describe('the stepper', () => {
     };
   }
 
-  it('changes quantity and total with every tap, but reports quick taps as one change', async () => {
+  it('shows the new total after every tap, but saves quick taps as one change', async () => {
     const { line, cart, names, told, minus, plus, rest } = await show({ product: product(1) });
     plus(3);
     await vi.advanceTimersByTimeAsync(0);
@@ -97,7 +97,7 @@ describe('the stepper', () => {
     expect(names().filter(name => name === 'cart.change')).toHaveLength(4);
   });
 
-  it('saves a number only once, even if it is typed slowly', async () => {
+  it('saves a typed number only once, even if the shopper types it slowly', async () => {
     const { names, told, type, rest, think } = await show({ product: product(1), quantity: 3 });
     for (const text of ['6', '60', '600']) {
       type(text);
@@ -112,7 +112,7 @@ describe('the stepper', () => {
   });
 
   it.each([
-    ['saves the last tap, even if it closes right after that', false, ['cart.lines.quantityChanged.click']],
+    ['saves the last tap if the shopper leaves the screen', false, ['cart.lines.quantityChanged.click']],
     ['saves nothing if the cart is emptied right after a tap', true, []],
   ])('%s', async (_name, isCleared, expected) => {
     const { cart, fixture, names, plus } = await show({ product: product(1) });
@@ -124,10 +124,10 @@ describe('the stepper', () => {
   });
 
   it.each<[string, 'plus' | 'minus', number, number]>([
-    ['one of five pieces wasn’t ordered, “+” makes it two', 'plus', 4, 2],
-    ['all pieces were ordered, “+” adds a new one', 'plus', 5, 1],
-    ['three of five pieces weren’t ordered, “-” leaves two', 'minus', 2, 2],
-  ])('a tap right after an order changes the next cart (%s)', async (_name, tap, ordered, left) => {
+    ['“+” makes two if one piece came too late for the order', 'plus', 4, 2],
+    ['“+” makes one if all pieces were ordered', 'plus', 5, 1],
+    ['“-” leaves two if three pieces came too late for the order', 'minus', 2, 2],
+  ])('a tap right after an order changes the quantity in the next cart (%s)', async (_name, tap, ordered, left) => {
     const made = await show({ product: product(1), quantity: 3 });
     made.plus(2);
     beginNextCart(made.cart, { [made.line.id]: ordered });
@@ -136,7 +136,7 @@ describe('the stepper', () => {
     expect(made.cart.lines[made.line.id]).toMatchObject({ quantity: left, removed: false });
   });
 
-  it('keeps a changed quantity if a response from the server arrives before it is saved', async () => {
+  it('keeps a new quantity if the server responds with the old one before the new one is saved', async () => {
     const lines = [{ retailerProductId: 1, quantity: 1 }];
     const answer = async () => ({ cart: { id: 7, lines } });
     const { line, cart, plus } = await show({ product: product(1) }, {}, { answer });
@@ -145,7 +145,7 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(2);
   });
 
-  it('marks a line at 0 as removed, even if a response from the server arrives before this is saved', async () => {
+  it('marks a line as removed at 0, even if the server still responds with the old quantity', async () => {
     const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1 }] } });
     const inputs = { allowTemporaryDeletion: true };
     const { cart, line, minus, rest } = await show({ product: product(1) }, inputs, { answer });
@@ -156,16 +156,16 @@ describe('the stepper', () => {
   });
 
   it.each<[string, NewLine, string, number[], string]>([
-    ['an empty field, then a number', { product: product(1), quantity: 12 }, '|3', [12, 3], '3'],
-    ['a number key by key, then an empty field', { product: product(1), quantity: 3 }, '1|12|', [1, 12, 12], '3'],
-    ['0 removes the line when the field is left', { product: product(1), quantity: 3 }, '0', [3], ''],
+    ['an empty field changes nothing', { product: product(1), quantity: 12 }, '|3', [12, 3], '3'],
+    ['an emptied field gets the old quantity back', { product: product(1), quantity: 3 }, '1|12|', [1, 12, 12], '3'],
+    ['0 removes the line when the shopper leaves the field', { product: product(1), quantity: 3 }, '0', [3], ''],
     ['half a piece is refused', { product: product(1), quantity: 3 }, '1|1.|1.5|1,5', [1, 1, 1, 1], '3'],
     ['a weight between two steps is refused', { product: kilos() }, '0.3', [1], '1 kg'],
-    ['half a kilogram', { product: kilos() }, '0|0.|0.5', [1, 1, 0.5], '0.5 kg'],
-    ['a decimal comma', { product: kilos() }, '1|1,|1,5', [1, 1, 1.5], '1.5 kg'],
-    ['Arabic digits', { product: kilos() }, '٢٫٥', [2.5], '2.5 kg'],
-    ['a leading zero', { product: product(1), quantity: 3 }, '05', [5], '5'],
-  ])('keeps typed text, and applies it once it is valid: %s', async (_name, incoming, texts, quantities, left) => {
+    ['half a kilogram is accepted', { product: kilos() }, '0|0.|0.5', [1, 1, 0.5], '0.5 kg'],
+    ['a decimal comma is accepted', { product: kilos() }, '1|1,|1,5', [1, 1, 1.5], '1.5 kg'],
+    ['Arabic digits are accepted', { product: kilos() }, '٢٫٥', [2.5], '2.5 kg'],
+    ['a leading zero is ignored', { product: product(1), quantity: 3 }, '05', [5], '5'],
+  ])('applies a typed quantity once it is valid (%s)', async (_name, incoming, texts, quantities, left) => {
     const { line, cart, type, rest, shown, leave } = await show(incoming);
     const counted: number[] = [];
     for (const text of texts.split('|')) {
@@ -191,7 +191,7 @@ describe('the stepper', () => {
     expect([line.quantity, shown()]).toEqual([0.8, '800 g']);
   });
 
-  it('explains a refused number when the shopper leaves the field, and keeps the line’s specials', async () => {
+  it('shows an alert with the allowed steps when the shopper leaves an invalid weight in the field', async () => {
     const { line, type, rest, dialog, leave } = await show({ product: kilos({ unitResolution: 0.25 }), quantity: 2 });
     Object.assign(line, { totalGifts: 3 });
     type('0.8');
@@ -205,7 +205,7 @@ describe('the stepper', () => {
     expect(line).toMatchObject({ quantity: 2, totalGifts: 3 });
   });
 
-  it('adds a whole pack with a tap, but accepts any typed number', async () => {
+  it('adds a whole pack with each tap on “+”, but accepts any typed number', async () => {
     const packed = product(1, { packQuantity: 4, packPrice: 10 });
     const { line, plus, type, rest } = await show({ product: packed, quantity: 4 }, { isPack: true });
     plus();
@@ -216,7 +216,7 @@ describe('the stepper', () => {
     expect(line.quantity).toBe(5);
   });
 
-  it('restores a removed line with the typed quantity, in the same unit as before', async () => {
+  it('restores a removed product when the shopper types a quantity for it', async () => {
     const apples = product(1, {}, { isWeighable: true, weight: 0.2, unitResolution: 0.25, soldBy: 'Weight' });
     const { line, cart, type, think } = await show(
       { product: apples, soldBy: 'Weight' },
@@ -230,12 +230,8 @@ describe('the stepper', () => {
   });
 
   it.each([
-    ['deletes the line', {}, false],
-    [
-      'marks the line as removed if `allowTemporaryDeletion` is set, and restores it with “+”',
-      { allowTemporaryDeletion: true },
-      true,
-    ],
+    ['deletes the line by default', {}, false],
+    ['only marks the line as removed if `allowTemporaryDeletion` is set', { allowTemporaryDeletion: true }, true],
   ])('when the quantity drops to 0, %s', async (_name, inputs, stays) => {
     const { line, cart, minus, plus, rest } = await show({ product: product(1) }, inputs);
     minus();
@@ -258,7 +254,7 @@ describe('the stepper', () => {
     expect([takeOver.mock.calls.length, line.quantity, names()]).toEqual([2, 1, []]);
   });
 
-  it('stops at a limit for heavy packages, and opens a dialog', async () => {
+  it('stops at the limit for heavy packages, and opens a dialog', async () => {
     const heavyLimits = {
       heavyPackageLimits: [{ productTagId: 5, maxQuantity: 2 }],
       mapOfProductTagProducts: { 5: [1001] },

@@ -16,19 +16,19 @@ describe('the shipping terms', () => {
   it.each<[string, unknown, number | undefined, (string | undefined)[]]>([
     ['are in the shopper’s language', [term(TITLE, 1, 'א'), term(TITLE, 2, 'A')], 1, ['A', undefined]],
     [
-      'are in the retailer’s language where a part isn’t translated',
+      'are in the retailer’s language where the shopper’s language is missing',
       [term(TITLE, 2, 'A'), term(CONDITION, 1, 'ב')],
       1,
       ['A', undefined, 'ב'],
     ],
     [
-      'are in the language with the highest id if neither language exists',
+      'are in a third language if the shopper’s and the retailer’s are missing',
       [term(CONDITION, 1, 'ב'), term(CONDITION, 3, 'B')],
       4,
       [undefined, undefined, 'B'],
     ],
     [
-      'contain the last title and all conditions',
+      'contain only the last of several titles, but all conditions',
       [
         ...['A', 'B'].map(title => term(TITLE, 2, title)),
         term(DESCRIPTION, 2, 'C'),
@@ -38,7 +38,7 @@ describe('the shipping terms', () => {
       ['B', 'C', 'D', 'E'],
     ],
     ['exclude entries without an id', [{ typeId: CONDITION, languageId: 2, title: 'A' }], 1, [undefined, undefined]],
-    ['are empty if the settings contain no list', 'nonsense', 1, [undefined, undefined]],
+    ['are empty if the retailer’s settings contain no list of terms', 'nonsense', 1, [undefined, undefined]],
   ])('%s', (_, entries, own, expected) => {
     expect(text(entries, own)).toEqual(expected);
   });

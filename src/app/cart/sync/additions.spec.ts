@@ -13,7 +13,7 @@ afterEach(() => {
 it.each([
   ['with an existing cart', '7'],
   ['without a cart', ''],
-])('a product that was added offline counts only once, even if several tabs restore it (%s)', async (_name, stored) => {
+])('a product added offline is saved only once, even if several tabs try to save it (%s)', async (_name, stored) => {
   vi.useFakeTimers();
   localStorage.clear();
   localStorage.setItem('serverCartId', stored);

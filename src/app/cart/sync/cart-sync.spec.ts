@@ -27,8 +27,13 @@ afterEach(() => vi.useRealTimers());
 describe('when the app starts', () => {
   it.each([
     ['sends no request for a guest without a cart', {}, { userId: null }, []],
-    ['requests a shopper’s cart', {}, { userId: 3 }, ['undefined /v2/retailers/:rid/branches/:bid/carts']],
-    ['requests the stored cart', { serverCartId: '7' }, {}, ['PATCH /v2/retailers/:rid/branches/:bid/carts/7']],
+    ['requests a logged-in shopper’s cart', {}, { userId: 3 }, ['undefined /v2/retailers/:rid/branches/:bid/carts']],
+    [
+      'requests a guest’s cart by its stored id',
+      { serverCartId: '7' },
+      {},
+      ['PATCH /v2/retailers/:rid/branches/:bid/carts/7'],
+    ],
     ['ignores invalid data that is stored on the device', { serverCartId: 'x', myCart: '[{"' }, {}, []],
     [
       'creates a cart from lines that an older version of the app has stored',
@@ -46,7 +51,7 @@ describe('when the app starts', () => {
   });
 });
 
-it('changes made within half a second go into one request, in the order of the cart, with deletions last', async () => {
+it('changes made within half a second go into one request', async () => {
   const { cart, requests } = started([() => server(line(9, 1))]);
   await pass(0);
   const saves = [cart.addLine({ product: product(5) }), cart.addLine({ product: product(2), quantity: 3 })];
@@ -168,9 +173,9 @@ it('after the server refuses to return the cart, requests it again only when the
 
 describe('before the server’s cart has been read', () => {
   it.each([
-    ['adding a product increases the quantity on the server', 1, false, 5],
-    ['adding and then removing a product keeps the quantity on the server', 1, true, 4],
-    ['adding a product that the server’s cart doesn’t have puts it there', 2, false, 1],
+    ['adding a product increases the server’s quantity instead of replacing it', 1, false, 5],
+    ['adding and then removing a product keeps the server’s quantity', 1, true, 4],
+    ['a new product is added to the server’s cart', 2, false, 1],
   ])('%s', async (_name, id, isTakenBack, quantity) => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([], {
@@ -184,7 +189,7 @@ describe('before the server’s cart has been read', () => {
     expect(requests.map(each => sentLines(each).length)).toEqual(isTakenBack ? [0, 0] : [0, 1]);
   });
 
-  it('emptying the cart also deletes the server’s lines, but not products that are added after that', async () => {
+  it('emptying the cart and then adding a product leaves only that product on the server', async () => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([() => slowly.then(() => server(line(1, 4), line(2, 1)))]);
     await cart.addLine({ product: product(2) });
@@ -208,7 +213,7 @@ describe('before the server’s cart has been read', () => {
   });
 });
 
-it('emptying the cart after a reload also deletes a product that is just being sent', async () => {
+it('emptying the cart also deletes a product whose request is still in progress', async () => {
   const lines = { 20: { quantity: 1, retailerProductId: 2, type: 1 } };
   localStorage['unsentCartLines'] = JSON.stringify({ cartId: 7, lines, there: {} });
   const slowly = () => new Promise(resolve => setTimeout(resolve, 1000)).then(() => server(line(1, 1), line(2, 1)));
@@ -296,7 +301,7 @@ it('if the server fails on one product, creates the shopper’s first cart with 
   expect(errors).toMatchObject([['cart.lines.error', { errors: [{ line: { id: '10' } }] }]]);
 });
 
-it('if the server no longer has the cart, creates a new one with the unconfirmed changes', async () => {
+it('if the server has lost the cart, creates a new one with the changes that weren’t saved yet', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, requests } = started([
     () => server(line(1, 1)),
@@ -311,7 +316,7 @@ it('if the server no longer has the cart, creates a new one with the unconfirmed
   expect(cart.serverCartId).toBe(8);
 });
 
-it('if another device has ordered the cart, the next cart gets only what that order doesn’t contain', async () => {
+it('if another device has ordered the cart, the next cart gets only products that were just added here', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, findOrder, requests } = started([() => server(line(1, 2), line(2, 1), line(3, 1)), lost]);
   const quantities = { 10: 2, 20: 1, 40: 5 };
@@ -329,7 +334,7 @@ it('if another device has ordered the cart, the next cart gets only what that or
   expect(begun && sentLines(begun)).toMatchObject([1, 4].map(id => ({ quantity: 1, retailerProductId: id })));
 });
 
-it('reports a refused line, restores its quantity, and sends the other lines again', async () => {
+it('if the server refuses a new quantity, restores the old one, and saves the other lines', async () => {
   const refuse = () => failure(400, { errors: [{ param: 'lines[0].quantity', msg: 'Too many' }] });
   const { cart, requests, told } = started([() => server(line(1, 1)), refuse, () => server(line(1, 1), line(2, 1))]);
   await pass(0);
@@ -342,7 +347,7 @@ it('reports a refused line, restores its quantity, and sends the other lines aga
   expect(cart.lines['10']).toMatchObject({ quantity: 1, refused: { quantity: 2, reason: 'Too many' } });
 });
 
-it('lines that are sent again without a change keep their promotions until the response', async () => {
+it('the cart’s price still includes discounts while forceUpdate sends all lines again', async () => {
   const withGift = () => server({ ...line(1, 1), totalGifts: 3 });
   const { cart, requests } = started([withGift, withGift, () => new Promise(() => 0)]);
   await pass(0);
@@ -365,7 +370,7 @@ it('forceUpdate rejects if the server refuses a line', async () => {
   await refused;
 });
 
-it('ignores a late response for a cart that is no longer used', async () => {
+it('ignores a response that arrives after the app has stopped using the cart', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const { cart, requests } = started([() => new Promise(resolve => (answer = resolve))]);
   await pass(0);
@@ -406,7 +411,7 @@ it('sends the chosen payment method with the next changes, even if an earlier re
   expect(requests.slice(2)).toMatchObject([{ data: { paymentMethodId: 5, lines: [{ retailerProductId: 1 }] } }]);
 });
 
-it('replaceCart can take the products of the current cart along to the new one', async () => {
+it('replaceCart can merge the current cart into the new one', async () => {
   const { cart, requests } = started([]);
   await pass(0);
   void cart.replaceCart(9, true);
@@ -425,7 +430,7 @@ it('sends an order’s Base64 comments as decoded text, or as empty text if they
   expect(sentLines(requests[1]).map(each => 'adminComments' in each && each.adminComments)).toEqual(['שלום', '']);
 });
 
-it('converts the server’s weight to units if the product was chosen by the unit', async () => {
+it('shows units instead of the server’s weight if the shopper has chosen units', async () => {
   const grapes = { ...product(1), isWeighable: true, weight: 0.3, productDisplayModeId: 3 };
   const { cart } = started([() => server(line(1, 0.9, { weighableProductUnits: 3, product: grapes }))]);
   await pass(0);

@@ -177,9 +177,9 @@ it.each(seeds)('after random changes and failures, device and server have the sa
 });
 
 describe.each([
-  ['before the app reads the cart', 0],
-  ['after the app has read the cart', 1],
-])('an old request that reaches the server only after a reload (%s)', (_name, answersBefore) => {
+  ['but before the app has read the cart', 0],
+  ['and after the app has read the cart', 1],
+])('an old request that reaches the server after a reload, %s', (_name, answersBefore) => {
   it.each([
     ['a newer increase of the quantity', 3, [['10', 3]]],
     ['a newer removal of the product', 0, []],

@@ -22,7 +22,7 @@ afterEach(() => vi.useRealTimers());
 
 it.each([
   ['as a new line', [], 1],
-  ['to the five pieces that are there', [[2, 5]], 6],
+  ['to the five pieces that are already there', [[2, 5]], 6],
 ])('if another device has merged two carts, adds a product to the merged cart (%s)', async (_, more, quantity) => {
   const merged = () => server(8, 1, 3, ...more);
   const answers = [() => server(7, 1), lost, merged, () => server(8, 1, 3, [2, quantity])];
@@ -41,7 +41,7 @@ it.each([
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
 });
 
-it('doesn’t delete the shopper’s other cart if the current one turns out to be gone', async () => {
+it('declining to merge two carts doesn’t delete the other one if the current cart no longer exists', async () => {
   const answers = [() => ({ ...server(7, 1), otherCart: { id: 8, linesCount: 1 } }), lost, () => server(8, 1, 3)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -53,7 +53,7 @@ it('doesn’t delete the shopper’s other cart if the current one turns out to 
   expect(Object.keys(cart.lines)).toEqual(['10', '30']);
 });
 
-it('replaceCart keeps the current cart if the new one turns out to be gone', async () => {
+it('replaceCart keeps the current cart if the new one no longer exists', async () => {
   const answers = [() => server(7, 1), lost, () => server(7, 1)];
   const { cart, requests } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);
@@ -83,7 +83,7 @@ it('replaceCart stores the id of the new cart at once, even during an outage', a
   expect(localStorage.getItem('serverCartId')).toBe('9');
 });
 
-it('if the server’s cart now edits a different order, updates editOrderId, but emits no event', async () => {
+it('updates `editOrderId` if another device has begun to edit a different order in the cart', async () => {
   const answers = [4, 5].map(editOrderId => ({ cart: { id: 7, lines: [], editOrderId } }));
   const { cart, told } = createCart({ answer: async () => answers.shift()! });
   await vi.advanceTimersByTimeAsync(0);

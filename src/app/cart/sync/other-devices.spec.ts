@@ -40,23 +40,23 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 describe.each([
-  ['a minute after the cart was read', () => pass(MINUTE)],
+  ['a minute after this device has read the cart', () => pass(MINUTE)],
   [
     'right after the shopper returns to the app',
     async () => void document.dispatchEvent(new Event('visibilitychange')),
   ],
-])('when another device uses the same cart (%s)', (_name, wait) => {
+])('when two devices use the same cart (%s)', (_name, wait) => {
   it.each([
-    ['adding a new product makes six if the other device has just added five of it', 0, add, 5, 6],
-    ['adding one makes six if the other device has changed two to five', 2, more, 5, 6],
-    ['removing one leaves four if the other device has changed two to five', 2, less, 5, 4],
-    ['removing one of two leaves one if the other device has done the same', 2, less, 1, 1],
-    ['removing both pieces leaves three if the other device has changed two to five', 2, remove, 5, 3],
-    ['emptying the cart leaves three if the other device has changed two to five', 2, clear, 5, 3],
-    ['adding one leaves one if the other device has removed the product', 2, more, 0, 1],
-    ['adding one to two makes three if the other device has changed nothing', 2, more, 2, 3],
-    ['typing six makes six, even if the other device has changed two to five', 2, type(6), 5, 6],
-    ['typing one leaves one, even if the other device has changed two to five', 2, type(1), 5, 1],
+    ['adding a product makes 6 if the other device has just added 5 of it', 0, add, 5, 6],
+    ['a tap on “+” makes 6 if the other device has changed 2 to 5', 2, more, 5, 6],
+    ['a tap on “-” makes 4 if the other device has changed 2 to 5', 2, less, 5, 4],
+    ['a tap on “-” leaves 1 if the other device has already changed 2 to 1', 2, less, 1, 1],
+    ['removing a product with 2 pieces leaves 3 if the other device has added 3', 2, remove, 5, 3],
+    ['emptying a cart with 2 pieces leaves 3 if the other device has added 3', 2, clear, 5, 3],
+    ['a tap on “+” makes 1 if the other device has removed the product', 2, more, 0, 1],
+    ['a tap on “+” changes 2 to 3 if the other device has changed nothing', 2, more, 2, 3],
+    ['typing 6 makes 6, even if the other device has changed 2 to 5', 2, type(6), 5, 6],
+    ['typing 1 makes 1, even if the other device has changed 2 to 5', 2, type(1), 5, 1],
   ])('%s', async (_change, before, change, elsewhere, after) => {
     const { shop, cart } = await started(before);
     shop.there = elsewhere;
@@ -70,11 +70,11 @@ describe.each([
 
 it.each([
   ['a product added offline is sent, even if another device has added it, too', 0, add, 5, 6],
-  ['an increase is dropped if another device has changed the line', 2, more, 5, 5],
-  ['a typed quantity is dropped if another device has changed the line', 2, type(6), 5, 5],
-  ['a removal is dropped if another device has changed the line', 2, remove, 5, 5],
-  ['an increase is sent if no other device has changed the line', 2, more, 2, 3],
-  ['a removal is sent if no other device has changed the line', 2, remove, 2, 0],
+  ['a tap on “+” is dropped if another device has changed the quantity', 2, more, 5, 5],
+  ['a typed quantity is dropped if another device has changed the quantity', 2, type(6), 5, 5],
+  ['the removal of a product is dropped if another device has changed its quantity', 2, remove, 5, 5],
+  ['a tap on “+” is sent if no other device has changed the quantity', 2, more, 2, 3],
+  ['the removal of a product is sent if no other device has changed its quantity', 2, remove, 2, 0],
 ])('after an hour without a connection, %s', async (_name, before, change, elsewhere, after) => {
   const { shop, cart } = await started(before);
   shop.isDown = true;
@@ -87,7 +87,7 @@ it.each([
   expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
-it('emptying the cart keeps other devices’ products if the server can’t be reached for minutes', async () => {
+it('emptying a cart that hasn’t loaded yet deletes nothing on the server after minutes offline', async () => {
   const shop = { isDown: true };
   const there = { retailerProductId: 2, quantity: 4, product: product(2) };
   const answer = async (): Promise<ServerCartAnswer> => {
@@ -112,7 +112,7 @@ it.each([
     (cart: Device) => cart.commentsChanged(Object.assign(cart.lines['10'], { comments: 'Green ones' })),
     { quantity: 2, comments: 'Green ones', productPropertyValueId: 8 },
   ],
-])('changing the %s of a line keeps its other fields as another device set them', async (_change, change, after) => {
+])('changing the %s of a line keeps what another device has changed in it', async (_change, change, after) => {
   const there = { retailerProductId: 1, quantity: 2, comments: 'Big ones', product: product(1) };
   const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [{ ...there }] } }) });
   await cart.init({ forceCreation: true });
@@ -124,9 +124,9 @@ it.each([
 });
 
 it.each([
-  ['the app stays open', false],
-  ['the app restarts before this is sent', true],
-])('“+” adds a piece, even after another device has switched the product to weight (%s)', async (_, isClosed) => {
+  ['sent at once', false],
+  ['sent after a restart of the app', true],
+])('after another device has switched a product to weight, “+” counts it in pieces again (%s)', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
   let isDown = false;
@@ -150,11 +150,11 @@ it.each([
 });
 
 it.each([
-  ['the order has as many pieces as the cart showed', 2, 2, 1],
-  ['the order has one piece more than the cart showed', 1, 2, 2],
-  ['the order has one piece less than the cart showed', 2, 1, 1],
+  ['2 pieces ordered, 2 shown here', 2, 2, 1],
+  ['2 pieces ordered, 1 shown here', 1, 2, 2],
+  ['1 piece ordered, 2 shown here', 2, 1, 1],
 ])(
-  'products that are added after another device has ordered the cart go into the next cart (%s)',
+  'after another device has ordered the cart, taps on “+” count only for the next cart (%s)',
   async (_what, ...amounts) => {
     const [known, ordered, taps] = amounts;
     const line = { retailerProductId: 1, quantity: known, product: product(1) };

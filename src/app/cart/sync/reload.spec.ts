@@ -38,7 +38,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('after a reload, unsent products go into the cart to which another tab has switched', async () => {
+it('products not saved before a reload go into the cart to which another tab has switched', async () => {
   const { cart } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
@@ -52,7 +52,7 @@ it('after a reload, unsent products go into the cart to which another tab has sw
   ]);
 });
 
-it('after a reload, unsent products go into a new cart if another device has ordered the old one', async () => {
+it('products not saved before a reload go into a new cart if another device has ordered the old one', async () => {
   const lines = {
     10: { retailerProductId: 1, quantity: 3, type: 1 },
     20: { retailerProductId: 2, quantity: 1, type: 1 },
@@ -68,7 +68,7 @@ it('after a reload, unsent products go into a new cart if another device has ord
   ]);
 });
 
-it('if another device edits an order in the cart, declining to join removes only that order’s products', async () => {
+it('replaceServerLines deletes only the products of the given order on the server, even after a reload', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.replaceServerLines({ 20: 1 });
@@ -77,7 +77,7 @@ it('if another device edits an order in the cart, declining to join removes only
   expect(deleted).toMatchObject([{ retailerProductId: 2 }]);
 });
 
-it('adding a product doesn’t overwrite the stored id of a cart to which another tab has switched', async () => {
+it('adding a product in one tab doesn’t undo another tab’s switch to a different cart', async () => {
   const { cart } = createCart({ answer: async () => server(7, {}) });
   await pass(0);
   localStorage.setItem('serverCartId', '8');
@@ -86,7 +86,7 @@ it('adding a product doesn’t overwrite the stored id of a cart to which anothe
   expect(localStorage.getItem('serverCartId')).toBe('8');
 });
 
-it('if the login has expired, the shopper’s unsent changes don’t go into a guest’s cart', async () => {
+it('if the login has expired, changes that weren’t saved yet don’t go into a guest’s cart', async () => {
   const isRefused = () => Promise.reject({ statusCode: 403 });
   const session = { getUserLoginData: () => ({ uid: 3 }), isReloading: false };
   const { cart, findOrder, requests } = createCart({
@@ -123,7 +123,7 @@ describe('products that a shopper has added offline', () => {
   it.each([
     ['go into the shopper’s cart after the next login', false],
     // The increase of product 1 isn't sent: if the carts are merged, it would replace the old cart's quantity.
-    ['go into a cart that the shopper has begun as a guest, unless the old cart already had them', true],
+    ['go into a cart that the shopper has begun as a guest before the next login', true],
   ])('%s', async (_, hasBegun) => {
     // The app also removes the cart id when a login has expired.
     localStorage.removeItem('serverCartId');

@@ -38,7 +38,7 @@ it('waitUntilSynced requests the cart again if the server has refused the first 
   expect(cart.isSynced).toBe(true);
 });
 
-it('waitUntilSyncedOrLate waits for both requests of forceUpdate, not only for the first', async () => {
+it('waitUntilSyncedOrLate waits until forceUpdate has both read the cart and sent it again', async () => {
   const { cart, events, requests } = createCart({
     answer: () => new Promise(resolve => setTimeout(resolve, 100, { cart: { id: 7, lines: [] } })),
   });

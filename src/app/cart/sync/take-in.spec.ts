@@ -8,7 +8,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('removes the weight per unit from a product that is now sold by weight only', async () => {
+it('if a product is now sold by weight, its price no longer depends on the old weight of a pack', async () => {
   const pack = product(1, {}, { weight: 250 });
   const sold = [pack, product(1, {}, { isWeighable: true })];
   const answer = async () => ({
@@ -24,7 +24,7 @@ it('removes the weight per unit from a product that is now sold by weight only',
   expect(shown.isCaseMode).toBe(true);
 });
 
-it('shows a price as soon as the server returns it, even if the line has to be sent again', async () => {
+it('shows a product’s price as soon as the server returns it, even if the line has to be sent again', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const answers = [{ cart: { id: 7, lines: [] } }, new Promise<ServerCartAnswer>(resolve => (answer = resolve))];
   const { cart } = createCart({ answer: async () => answers.shift()! });
@@ -41,7 +41,7 @@ it.each([
   ['300 g', 0.3, undefined, 1],
   ['three pieces of 300 g', 0.9, 3, 3],
 ])(
-  'if a product is now sold by the piece, converts its weight to whole pieces and sends them (%s)',
+  'if a weighed product is now sold by the piece, the cart gets whole pieces instead of its weight (%s)',
   async (_, quantity, units, pieces) => {
     const weighed = { retailerProductId: 1, quantity, weighableProductUnits: units, product: product(1) };
     const { cart, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [weighed] } }) });

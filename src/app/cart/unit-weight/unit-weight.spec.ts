@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
 import { QvUnitWeight } from './unit-weight';
 
-it('switching a product from 1.2 kg to units makes two units, and switching back makes 2 kg', async () => {
+it('switching a product from weight to units rounds its quantity up, from 1.2 kg to two units', async () => {
   const { cart, told } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Weight' });
   const line = (await cart.addLine({ product: pears, quantity: 1.2 }, 'Weight'))!;
@@ -23,7 +23,7 @@ it('switching a product from 1.2 kg to units makes two units, and switching back
   expect(state()).toEqual([2, 'Weight', 'Weight']);
 });
 
-it('when another device switches a product from units to weight, the buttons show this', async () => {
+it('the button for weight is selected after another device has switched the product to weight', async () => {
   const { cart } = createCart();
   const pears = product(1, {}, { isWeighable: true, weight: 0.2, productDisplayModeId: 3, soldBy: 'Unit' });
   const line = (await cart.addLine({ product: pears, quantity: 1 }, 'Unit'))!;
