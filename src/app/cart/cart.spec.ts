@@ -52,14 +52,14 @@ describe('a limit of 6 heavy packages', () => {
   });
   const weighed = { isWeighable: true, weight: 1.5 };
   const cases: [string, Product, object, boolean][] = [
-    ['refuses another heavy product', product(2), {}, true],
-    ['refuses a product that is listed as heavy by the retailer’s own id', product(3), {}, true],
-    ['accepts one more of the product that is already in the cart', product(1), {}, false],
-    ['accepts a product that isn’t heavy', product(12), {}, false],
-    ['accepts a heavy product in another delivery mode', product(2), { supportScheduled: true }, false],
-    ['counts units of a weighed product by their weight', product(4, {}, weighed), { maxQuantity: 7.4 }, true],
+    ['another heavy product is refused', product(2), {}, true],
+    ['a product that is listed as heavy by the retailer’s own id is refused', product(3), {}, true],
+    ['a product that is already in the cart is accepted', product(1), {}, false],
+    ['a product that isn’t heavy is accepted', product(12), {}, false],
+    ['a heavy product in another delivery mode is accepted', product(2), { supportScheduled: true }, false],
+    ['a unit of 1.5 kg counts as 1.5 packages', product(4, {}, weighed), { maxQuantity: 7.4 }, true],
   ];
-  it.each(cases)('is checked for each product that is added: it %s', async (_name, added, more, refused) => {
+  it.each(cases)('refuses only products that exceed it (%s)', async (_name, added, more, refused) => {
     localStorage.setItem('zentaroModeToggle', '2');
     const mobileExpressDelivery = `{"isActive":${'supportScheduled' in more}}`;
     const { cart, dialog } = createCart({
@@ -73,7 +73,7 @@ describe('a limit of 6 heavy packages', () => {
     localStorage.clear();
   });
 
-  it('also applies when the shopper increases the quantity of a heavy product in the cart', async () => {
+  it('applies when the shopper increases the quantity of a heavy product in the cart', async () => {
     const { cart } = createCart(heavy());
     const line = (await cart.addLine({ product: product(1), quantity: 6 }))!;
     expect(cart.checkHeavyLimitBeforeAddQuantity('10', 1001, 7)).toBe(true);
@@ -86,7 +86,7 @@ describe('a limit of 6 heavy packages', () => {
   });
 });
 
-it('groups lines by category, in the order of the category tree', async () => {
+it('groups the cart’s lines by category, in the order of the category tree', async () => {
   const of = (id: number, category: number) =>
     product(id, {}, { family: { id, categories: [{ id: category, names: { 2: `C${category}` } }] } });
   const { cart } = createCart({ config: { tree: { categories: [{ id: 30 }, { id: 15 }] } } });
@@ -113,7 +113,7 @@ describe('a shopper who buys on credit', () => {
     [20, 0, false],
     [3, 17, false],
     [3, 16, true],
-  ])('may spend the credit left plus the edited order’s amount (%d plus %d)', async (left, totalAmount, limited) => {
+  ])('may spend the credit left plus the price of an edited order (%d + %d)', async (left, totalAmount, limited) => {
     const orders = { orderInEdit: totalAmount ? { totalAmount } : null };
     const { cart, user, dialog, state } = createCart({ providers: [{ provide: Orders, useValue: orders }] });
     expect(await cart.checkUserCreditLimited()).toBe(false);
@@ -126,7 +126,7 @@ describe('a shopper who buys on credit', () => {
     expect(state.go.mock.calls).toEqual(limited ? [['app.cart']] : []);
   });
 
-  it('is told the price with the delivery fee if the products alone exceed the credit', async () => {
+  it('sees the cart’s price with the delivery fee in the dialog about insufficient credit', async () => {
     const config = { retailer: { settings: { includeDeliveryFeeInCart: true } } };
     const { cart, user, dialog } = createCart({ config });
     Object.assign(user, { isCreditCustomer: true, creditCustomerRemainingSum: 17 });
@@ -193,7 +193,7 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
     product(2, sixpack, { isCaseMode: true }),
     { quantity: 2, isCase: true },
   ],
-])('adds as much of a replacement as of the missing product: %s', async (_name, missing, line, other, expected) => {
+])('adds a similar quantity when replacing a missing product: %s', async (_name, missing, line, other, expected) => {
   const { cart } = createCart({ config: { defaultWeightUnitNames: { 2: 'kg' } } });
   missing.isCaseMode = line.isCase;
   await cart.addLine({ ...line, product: missing }, line.soldBy);
@@ -203,7 +203,7 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
   expect(replaced).toMatchObject({ product: { id: 2 }, ...expected });
 });
 
-it('adding a product again with a comment and another choice, such as its cut, updates its line', async () => {
+it('adding chicken again with a comment and another cut updates its line in the cart', async () => {
   const value = (id: number) => ({ productPropertyValue: { id }, productPropertyValueId: id });
   const { cart, requests } = createCart();
   const chicken = product(1);
@@ -225,7 +225,7 @@ it('a product that the shopper typed as free text stays in its category after a 
   localStorage.clear();
 });
 
-it('saves a comment even if another device orders some of the product while the shopper types', async () => {
+it('saves a comment on a product even if another device orders the cart while the shopper types', async () => {
   const { cart, dialog } = createCart();
   const line = (await cart.addLine({ product: product(1), quantity: 3 }))!;
   dialog.mockImplementation(async () => {

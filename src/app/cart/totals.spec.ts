@@ -24,24 +24,24 @@ function total(lines: [ProductBranch, Partial<NewLine>?][], locals: Partial<Cart
 describe('the totals of a cart', () => {
   const gift = (more: object = {}) => ({ promotion: { id: 1 }, discount: 2, ...more });
   const cases: [string, Parameters<typeof total>, Partial<CartTotals>][] = [
-    ['include the tax', [[[{ taxAmount: 0.17 }, { quantity: 2 }]]], { finalPriceWithTax: 23.4, tax: 3.4, lines: 1 }],
+    ['tax is included', [[[{ taxAmount: 0.17 }, { quantity: 2 }]]], { finalPriceWithTax: 23.4, tax: 3.4, lines: 1 }],
     [
-      'include the full tax if a gift doesn’t reduce it',
+      'a discount doesn’t reduce the tax if it is marked as untaxed',
       [[[{ taxAmount: 0.1 }, { totalGifts: 2, gifts: [gift({ isTaxable: false })] }]]],
       { finalPriceWithTax: 9, tax: 1, giftsWithoutTax: 2 },
     ],
     [
-      'count lines, removed lines and coupons',
+      'removed lines and coupons are counted separately',
       [[[{}], [{}, { quantity: 0, removed: true }], [{}, { type: COUPON }]]],
       { lines: 1, actualLines: 2, coupons: 1 },
     ],
     [
-      'charge products that are out of stock, but exclude them from the final price shown',
+      'products that are out of stock are charged, but not in the price shown',
       [[[{}], [{}, { isProductOutOfStock: true }]]],
       { priceForView: 20, finalPriceForView: 10, finalPriceWithTax: 20, finalPriceWithoutTax: 20 },
     ],
     [
-      'include a multi-pass discount up to its maximum',
+      'employee savings stop at their maximum',
       [
         [[{ regularPrice: 50 }], [{ regularPrice: 50 }, { type: COUPON }]],
         {},
@@ -50,22 +50,22 @@ describe('the totals of a cart', () => {
       { multiPassGift: 3, finalPriceForView: 97, finalPriceWithTax: 98.5 },
     ],
     [
-      'include no multi-pass discount if all products are out of stock',
+      'there are no employee savings if all products are out of stock',
       [[[{}, { isProductOutOfStock: true }]], {}, { multiPassDiscount: 50, multiPassObligo: 3 }],
       { multiPassGift: 0, finalPriceWithTax: 10 },
     ],
     [
-      'include an untaxed deposit if the prices shown exclude tax',
+      'a deposit isn’t taxed',
       [[[{ taxAmount: 0.5, linkedProductPrice: 1 }, { quantity: 2 }]]],
       { finalPriceWithTax: 29, tax: 9 },
     ],
     [
-      'include an untaxed deposit and a markup',
+      'a deposit isn’t taxed, but the retailer’s markup is',
       [[[{ taxAmount: 0.5, linkedProductPrice: 1, markupPercentage: 0.1 }, { quantity: 2 }]]],
       { finalPriceWithTax: 32, tax: 10 },
     ],
     [
-      'include the untaxed deposits of all pieces in a case',
+      'the deposits of all pieces in a case aren’t taxed',
       [
         [[{ taxAmount: 0.5, linkedProductPrice: 1, case: { price: 50, items: 6 } }, { isCase: true }]],
         { includeTaxInPrice: true },
@@ -73,12 +73,12 @@ describe('the totals of a cart', () => {
       { finalPriceWithTax: 72, finalPriceForView: 72, tax: 22 },
     ],
     [
-      'include an untaxed deposit if only the catalogue’s prices include tax',
+      'a deposit isn’t taxed, even if the catalogue’s prices include tax',
       [[[{ taxAmount: 0.25, linkedProductPrice: 2 }]], { isRegularPriceWithTax: true, includeTaxInPrice: false }],
       { finalPriceWithTax: 10, tax: 1.6 },
     ],
     [
-      'include an untaxed deposit, and the full tax if a gift doesn’t reduce it',
+      'a deposit isn’t taxed, and an untaxed discount doesn’t reduce the tax',
       [
         [
           [
@@ -89,9 +89,9 @@ describe('the totals of a cart', () => {
       ],
       { finalPriceWithTax: 8.9, tax: 0.9 },
     ],
-    ['include no tax on a line that isn’t charged', [[[{}, { type: MARKETING }]]], { finalPriceWithTax: 0, tax: 0 }],
+    ['a marketing line costs nothing', [[[{}, { type: MARKETING }]]], { finalPriceWithTax: 0, tax: 0 }],
     [
-      'have a separate sum for products without promotions',
+      'products without promotions have a separate sum',
       [
         [
           [{}, { gifts: [gift()] }],
@@ -101,7 +101,7 @@ describe('the totals of a cart', () => {
       { priceWithoutPromotionProductsForView: 10 },
     ],
   ];
-  it.each(cases)('take taxes, deposits and promotions into account: they %s', (_name, args, expected) => {
+  it.each(cases)('take taxes, deposits and promotions into account (%s)', (_name, args, expected) => {
     const sums = total(...args).total;
     for (const [field, value] of Object.entries(expected)) {
       expect(sums[field as 'tax'], field).toBeCloseTo(value as number, 8);
@@ -128,7 +128,7 @@ describe('the totals of a cart', () => {
     expect(lines[0].gifts[0].promotion.loyalty).toEqual(['Colleague-7']);
   });
 
-  it('contain a type of product tags only if every product in the cart has such a tag', () => {
+  it('list the types of tags that all products in the cart have in common', () => {
     const tags = (...types: number[]) => ({
       product: { ...product(1), productTagsData: types.map(typeId => ({ id: 1, typeId, isActive: true })) },
     });

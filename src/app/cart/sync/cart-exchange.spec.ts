@@ -17,8 +17,8 @@ afterEach(() => vi.useRealTimers());
 const ELSEWHERE = { provide: User, useValue: { settings: { id: 3, areaId: 200 } } };
 
 it.each<[string, object, User?: Provider]>([
-  ['are removed if the shopper orders in this branch', {}],
-  ['stay if the shopper only looks at this branch', { isVisiting: true }],
+  ['are removed when the cart is saved', {}],
+  ['stay if the shopper only browses this branch', { isVisiting: true }],
   ['stay if the shopper has yet to choose an area', { branchAreaId: 0 }],
   ['stay if the shopper’s account names another branch', {}, ELSEWHERE],
 ])('before the checkout, products that the branch doesn’t sell %s', async (result, config, record) => {
@@ -47,9 +47,9 @@ it.each<[string, object, User?: Provider]>([
 it.each([
   ['the branch in their account', 200, '2'],
   ['the branch in their account, although it is closed today', 300, '3'],
-  ['the current branch if their account names it', 100, ':bid'],
-  ['the current branch if their account names none', undefined, ':bid'],
-])('on a device without a stored cart, requests the shopper’s cart from %s', async (_, areaId, branch) => {
+  ['the current branch if it is the one in their account', 100, ':bid'],
+  ['the current branch if their account has none', undefined, ':bid'],
+])('the first request for a shopper’s cart on a new device names %s', async (_, areaId, branch) => {
   // The shopper's account can't be read at first.
   const user = { settings: {}, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
   const read = async () => Object.assign(user, { settings: { id: 3, areaId }, unread: undefined });
