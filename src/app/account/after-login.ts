@@ -57,15 +57,15 @@ export class AfterLogin {
   }
 
   /**
-   * Closes the dialog, asks the shopper to verify the phone number if necessary, and opens the screen. If the shopper
-   * still has to join the retailer's loyalty club, opens the club's screen instead.
+   * Closes the login dialog, asks the shopper to verify their mobile phone number if necessary, and opens the screen
+   * `leadsTo`. A shopper who still has to join the retailer's loyalty club gets to the club's screen instead.
    */
   closeAndOpenNext(leadsTo: LeadsTo): Promise<void> {
     const { dialog } = this;
     return (dialog.leadingOn = this.closeThenVerifyAndContinue(leadsTo).finally(() => (dialog.leadingOn = undefined)));
   }
 
-  /** Closes the dialog, unless the app is about to reload. */
+  /** Closes the login dialog, unless the app is about to reload. */
   async closeLoginDialog(): Promise<void> {
     if (this.session.isReloading) return;
     // Loading the account may bring a new loyalty card, which reloads the app. The dialog has to be closed before, or

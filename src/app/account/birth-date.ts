@@ -1,8 +1,8 @@
 import { formatMoment } from '../frame/filters/dates';
 
 /**
- * A stored birth date is the midnight at which that day began in some time zone. In Auckland, that is up to 13 hours
- * earlier than in UTC, and in Honolulu 10 hours later. With 13 hours added, both are on the right day in UTC.
+ * A birth date is stored as midnight in some time zone. In UTC, this may still be the day before. 13 hours later, it is
+ * the right day in UTC for all time zones from Auckland to Honolulu.
  */
 const EARLIEST_MS = 13 * 3600_000;
 

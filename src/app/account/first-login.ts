@@ -20,8 +20,8 @@ export class FirstLogin {
    * Calls `make`, which creates an account or sets a password, and then logs in with that password. If a step fails,
    * shows the failure and rejects.
    *
-   * After an attempt that has failed halfway, `make` may be refused only because it has already worked. So this method
-   * then tries to log in all the same, and returns undefined.
+   * An earlier attempt may have created the account already, although its response was lost or its login failed. The
+   * back end then refuses to create the account again. In this case, only logs in, and returns undefined.
    */
   async runAndLogIn<T>(
     make: () => Promise<T>,
@@ -34,7 +34,8 @@ export class FirstLogin {
       answer = await make();
     } catch (failure) {
       if (isOutage(failure)) this.halfwayEmail = email;
-      // If `make` may have been refused only because an earlier call has worked, tries to log in all the same.
+      // An earlier attempt may have created the account already. If so, ignores that the back end has refused `make`,
+      // and tries to log in.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
       if (!mayBeMade) this.showAndThrow(failure);
       refusal = failure;
@@ -44,8 +45,8 @@ export class FirstLogin {
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
       if (!isUntold) throw failure;
-      // If the back end has refused the login, too, shows why it has refused `make`. If it couldn't check the login
-      // because of an outage, shows the outage.
+      // The back end has refused `make`, and now the login has failed as well. Shows why `make` was refused. But if the
+      // login has failed because of an outage, shows the outage.
       this.showAndThrow(isOutage(failure) ? failure : refusal);
     });
     this.halfwayEmail = undefined;

@@ -33,8 +33,8 @@ export class LoginDialog {
   iframeIsReady = false;
 
   /**
-   * Set while the retailer's login page is open. Usually also set after a login in the app's dialog, until the next
-   * screen has opened.
+   * Settles when the retailer's login page has closed. After most logins in the app's own dialog, settles when the next
+   * screen has opened. Undefined at all other times.
    */
   leadingOn?: Promise<void>;
 

@@ -55,7 +55,7 @@ export class PhoneCodes {
   readonly name = input.required<string>();
   readonly phone = input.required<Pick<Phone, 'countryCode' | 'areaCode'>>();
   readonly rules = input.required<CustomPhoneValidation>();
-  /** Whether to mark codes that the retailer doesn't list as invalid. */
+  /** Whether to mark a code as invalid if the retailer doesn't list it. */
   readonly isChecked = input(false);
   /** Whether the browser may fill in the codes of the shopper's own phone number. */
   readonly isFilled = input(false);

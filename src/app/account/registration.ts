@@ -67,9 +67,9 @@ export class Registration {
   }
 
   /**
-   * Creates the account, logs in, and calls `welcome`. Returns false if one of these steps fails. A new loyalty card
-   * normally reloads the app at once. Here, the reload waits until `welcome` has ended, and the cart's lines have been
-   * moved to the new account's cart.
+   * Creates the account, logs in, and calls `welcome`. Returns false if one of these steps fails. If the new account
+   * has a loyalty card, the login normally reloads the app at once. Here, the reload waits until `welcome` has ended,
+   * and the cart's lines have been moved to the new account's cart.
    */
   async register(user: NewUser, welcome: () => Promise<void>): Promise<boolean> {
     const reload = this.session.holdBackReload();

@@ -107,7 +107,7 @@ export class Session {
    */
   signingOn?: Promise<void>;
   private isSigningOn = false;
-  /** Whether to hide the next failure, because a request for the login from a link has been sent. */
+  /** Whether the shopper is being logged in by a link. If so, the next request that fails shows no alert. */
   isSSOLoginInProgress = false;
   /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;
@@ -189,7 +189,8 @@ export class Session {
     const isOtherShopper = (uid?: number | string | null) => !!data && !!uid && String(uid) !== String(data.uid);
     const isOther = isLogin && isOtherShopper(before.uid ?? former);
     if (isOther) this.clearAndEmitLogout();
-    // A login in the URL is stored without `isLogin`, but may belong to another shopper than the stored data.
+    // `isLogin` is false when a login from the URL is stored. That login may belong to another shopper than the stored
+    // data, so compare their ids here, too.
     else if ([this.storedLogin?.uid, former].some(isOtherShopper)) this.clearShopperData();
     // Before this login, the login of a different shopper has expired. Removes only the data that was kept for that
     // shopper. Newer data stays, because the shopper who logs in now may have entered it as a guest.
@@ -344,9 +345,9 @@ export class Session {
   }
 
   /**
-   * Holds back the reload that follows a new loyalty card until the returned function is called, for example so that
-   * the shopper can first read a message. If several callers hold it back, the app doesn't reload before the last one
-   * allows it.
+   * Delays the reload of the app that follows a change of the shopper's loyalty card. The app reloads when the returned
+   * function is called, for example after the shopper has read a message. If several callers delay the reload, it waits
+   * for the last one.
    */
   holdBackReload(): () => void {
     const before = this.getUserLoginData() ?? {};
@@ -362,8 +363,8 @@ export class Session {
   }
 
   /**
-   * Logs out. If `isTakenUp` is set, failures aren't shown, and after an outage, the next `completeInterruptedLogout`
-   * tries again.
+   * Logs out. `isTakenUp` means that this completes an interrupted logout. Then failures aren't shown, and after an
+   * outage, the next `completeInterruptedLogout` tries again.
    */
   private async endSession(token: string, isTakenUp: boolean): Promise<void> {
     const path = pathOf(this.location.path());
@@ -442,8 +443,8 @@ export class Session {
 
   private reload(login: Partial<UserLoginData>): void {
     if (this.config.loginAsData.token) {
-      // The URL contains the login, perhaps with an organisation that is out of date. It is read again after each
-      // reload, and would cause the next one. So the app reloads only once for the same change.
+      // The URL contains the login, which the app reads again after each reload. If the organisation in the URL is out
+      // of date, the app would reload forever. So it reloads only once for the same change.
       const { token: _token, ...reason } = login;
       if (inTab.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;
       inTab.setItem(RELOADED_KEY, JSON.stringify(reason));
@@ -460,7 +461,10 @@ function removeStoredData(...owners: Owner[]): void {
 const LOGIN_KEY = 'userLoginData';
 /** Id of the shopper whose stored login was removed without a logout. Their other data is still on the device. */
 const FORMER_KEY = 'formerShopper';
-/** Id of the shopper whose login has expired. Only the data for their next login is still on the device. */
+/**
+ * Id of the shopper whose login has expired. Of their data, the device still stores only what they should find again
+ * after the next login.
+ */
 const EXPIRED_KEY = 'expiredShopper';
 const RELOADED_KEY = 'userLoginAsReloadedFor';
 /** Token of a login whose logout has begun, but hasn't ended yet. */

@@ -16,7 +16,10 @@ export interface UserLoginData {
   uid: number;
   email?: string;
   token: string;
-  /** The organisation's id. A stored login has this field and the next three only if the type isn't SIMPLE. */
+  /**
+   * The organisation's id. A stored login lacks this field and the next three if the organisation's type is
+   * `ORGANIZATION_TYPES.SIMPLE`.
+   */
   branchKeyOrganization?: number;
   organizationRoleId?: OrganizationsRole;
   organizationTypeId?: OrganizationType;

@@ -65,8 +65,8 @@ export class BranchChoice {
     ]);
     this.chosen.isZipCodeArea = isZipCodeArea;
     this.chosen.chooseAreaEvent = chooseAreaEvent;
-    // If the shopper's own branch is closed, don't store the branch that replaces it. Otherwise the shopper would stay
-    // there after their own branch has reopened.
+    // If the shopper's own branch is closed, another branch replaces it. `isQueryBranch` prevents the app from storing
+    // that branch. Otherwise the shopper would stay there after their own branch has reopened.
     this.chosen.isQueryBranch = start.isQueryBranch || (!!ownBranch && !isOpen(ownBranch));
     if (!start.branch) return;
     this.chosen.setBranch(start.branch);

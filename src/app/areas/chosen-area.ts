@@ -23,7 +23,10 @@ const IS_CHOSEN_KEY = 'zentaroIsAreaChosen';
 
 export const storedBranchId = (): number => Number(onDevice.getItem(BRANCH_KEY)) || 0;
 
-/** The id of the stored area, or 0. The current area isn't stored while `isQueryBranch` is true. */
+/**
+ * The id of the stored area, or 0. While the shopper only visits a branch, as described at `ChosenArea.isQueryBranch`,
+ * its area isn't stored.
+ */
 export const storedAreaId = (): number => Number(onDevice.getItem(AREA_KEY));
 
 /** Whether the stored area counts as the shopper's choice, and not as a default. */
@@ -143,7 +146,10 @@ export class ChosenArea {
     this.setLocalStorageItem(AREA_KEY, this.branchAreaId);
   }
 
-  /** Stores a value on the device, or removes it if it is falsy. Does nothing while `isQueryBranch` is true. */
+  /**
+   * Stores a value on the device, or removes it if it is falsy. Does nothing while the shopper only visits a branch, as
+   * described at `isQueryBranch`.
+   */
   setLocalStorageItem(key: DeviceKey, value?: string | number | boolean | null): void {
     if (this.isQueryBranch) return;
     if (value) onDevice.setItem(key, String(value));

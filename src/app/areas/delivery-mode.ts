@@ -48,7 +48,10 @@ export class DeliveryMode {
    * stores this.
    */
   private isSupportedThere?: boolean;
-  /** Whether the shopper has chosen a mode whose area isn't known yet. They move to the area as soon as it is found. */
+  /**
+   * Whether the shopper has chosen scheduled or express delivery, but the app hasn't found the area for it yet. They
+   * move to the area as soon as it is found.
+   */
   isAreaDue = false;
 
   constructor() {
@@ -148,7 +151,10 @@ export class DeliveryMode {
     return (Number(stored) || undefined) as DeliveryModeToggle | undefined;
   }
 
-  /** In express mode, shows only express products. Removes all other filters that apply to the whole shop. */
+  /**
+   * Replaces all filters for the whole shop. In express mode, the new filter shows only express products. In scheduled
+   * mode, there is no filter any more.
+   */
   private updateProductFilter(): void {
     const tags = this.chosenMode === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
     // A link to another branch doesn't change the shopper's stored filters.

@@ -55,7 +55,7 @@ export class ExpressDelivery {
   private readonly delivery = inject(DeliveryMode);
   private readonly mDesign = inject(MDesign);
 
-  /** Returns the offer if express delivery is available now. Doesn't remove the express slot from `days`. */
+  /** Returns the offer if express delivery is available now. `days` still contains the express slot after this call. */
   findOffer(days: readonly Day[], area: Area): ExpressOffer | undefined {
     const { isOffered, isExpress, setting } = this.delivery;
     const open = isOffered ? findOpenExpress(days) : undefined;

@@ -65,8 +65,8 @@ export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTy
 }
 
 /**
- * Returns only the chosen area if the response contains it, and otherwise all areas of the response. The response's own
- * fields describe one area, usually the chosen one.
+ * Returns the areas whose slots count. If the response lists several areas, but not the chosen one, these are all of
+ * them. Otherwise returns the response itself, because its own fields usually describe the chosen area.
  */
 function relevantAreas(answer: AreaTimes, chosenId?: number): AreaOfTimes[] {
   const { areas = [] } = answer;
@@ -88,8 +88,9 @@ const hasNoSlots = (answer?: AreaTimes) =>
   answer.haveAvailableDeliverySlots === false;
 
 /**
- * Finds the areas for scheduled and for express delivery. Prefers the stored area, then the area where the shopper was
- * before express delivery. `isExpressSupported` is undefined if it isn't known whether express delivery is available.
+ * Finds the areas for scheduled and for express delivery. Prefers the stored area, then `leftAreaId`, which is the area
+ * where the shopper was before they chose express delivery. `isExpressSupported` is undefined if it isn't known whether
+ * express delivery is available.
  */
 export function findScheduledAndExpressAreas([delivery, pickup]: Answers, storedAreaId: number, leftAreaId?: number) {
   let scheduled: AreaOfTimes | null = null;

@@ -33,8 +33,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const area = chosen.isChosenArea && settings && !settings.areaId && chosen.getBranchArea();
       if (area) await injector.get(ShopperArea).storeInAccount(area);
     });
-    // If the account already has an area, the one that the shopper chose as a guest replaces it only after they have
-    // put a product into the cart. `guestsArea` is then "used".
+    // If the account already has an area, it is replaced by the area that the shopper chose as a guest, but only if
+    // they put a product into the cart. This function marks the guest's area as "used" in that case.
     const markGuestsAreaUsed = () => {
       if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');
@@ -46,8 +46,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     events.on('cart.lines.quantityChanged.click', ({ lines }) => {
       if (lines.some(({ quantity, oldQuantity }) => quantity > oldQuantity)) markGuestsAreaUsed();
     });
-    // Replaces the account's area only after the cart was loaded, because the app may have to look for the shopper's
-    // cart in the branch of that area first.
+    // Stores the guest's area in the account only after the cart was loaded. Before that, the app may need the
+    // account's previous area, because it may have to look for the shopper's cart in the branch of that area.
     events.on('cart.update.complete', () => {
       const chosen = injector.get(ChosenArea);
       const isNews = onDevice.getItem('guestsArea') === 'used' && !!injector.get(User).settings.id;

@@ -43,8 +43,8 @@ export class ShopperArea {
   }
 
   /**
-   * Stores the area in the shopper's account. Another device that has no cart yet requests the shopper's cart from the
-   * branch of this area. For a guest, only notes on the device that they have chosen an area.
+   * Stores the area in the shopper's account. Another device uses it to find the branch of the shopper's cart. For a
+   * guest, only notes on this device that they have chosen an area.
    */
   async storeInAccount(area: UserArea): Promise<void> {
     const { uid } = this.session.getUserLoginData() ?? {};

@@ -41,8 +41,8 @@ export const renewTypedPlaceOnLeave = (chosen: ChosenArea): void =>
   onHideOrDestroy(() => storeTypedPlace(chosen, storedTypedPlace()));
 
 /**
- * Removes the typed texts, and the details that the shopper entered for the next order. Call this when the shopper has
- * saved an address or placed an order.
+ * Removes the area and the address that the shopper has typed, and the details that they entered for the next order.
+ * Call this when they have saved an address or placed an order.
  */
 export function forgetTypedTexts(): void {
   for (const key of [AREA, ADDRESS, NEW_ADDRESS_KEY] as const) onDevice.removeItem(key);

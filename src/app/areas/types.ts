@@ -19,7 +19,10 @@ export interface TimeSlot {
   typeId?: DeliveryTimesType;
   from?: string;
   to?: string;
-  /** Shown instead of `from` if the retailer promises the delivery within two hours after this time (`twoHourLaw`). */
+  /**
+   * Retailers with the setting `twoHourLaw` promise the delivery within two hours after this time. The app then shows
+   * it instead of `from`.
+   */
   fromDisplay?: string;
   newFrom?: string;
   newTo?: string;
@@ -103,7 +106,10 @@ export interface AreaOfTimes {
   /** False if the area has no free slots. */
   haveAvailableDeliverySlots?: boolean;
   timesObject?: { times?: Times };
-  /** Set on the areas in the list `areas` of a response. May contain only the express slot. */
+  /**
+   * The slots of an area in the list `areas` of a response. The back end may leave out all slots except the express
+   * slot.
+   */
   times?: Times;
 }
 

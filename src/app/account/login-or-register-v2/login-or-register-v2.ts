@@ -94,8 +94,8 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
   }
 
   /**
-   * What the shopper has typed, for the draft. Leaves out the values that the shopper can't change, because
-   * `prepareCompletionForm` fills them in.
+   * The values to store as the form's draft. Leaves out those that the shopper can't change, because
+   * `prepareCompletionForm` fills them in again.
    */
   private get draftValues(): NewUser {
     const told = this.completion?.locked.map(model => [model, undefined]) ?? [];

@@ -33,7 +33,10 @@ import { Welcome } from './welcome';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The first known login with a password or Facebook on this device, for the analytics providers. */
+    /**
+     * Tells the analytics providers about the first login with a password or Facebook on this device. Isn't emitted if
+     * a shopper has registered on the device before.
+     */
     loginForAnalyticServiceProvider: void;
   }
 }
@@ -74,8 +77,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   /** Both tabs edit the same object, so that shoppers needn't type anything twice. */
   protected user: NewUser = { email: '', password: '', ...restoreAndKeepDraft('registration', () => this.user) };
   /**
-   * Whether the registration tab was open before a reload. When the shopper opens the dialog anew, `LoginDialog`
-   * removes this draft, and the login tab opens.
+   * Whether the registration tab was open before the page reloaded. This is stored as a draft, which `LoginDialog`
+   * removes when the shopper opens the dialog. So a newly opened dialog shows the login tab.
    */
   private readonly before = restoreAndKeepDraft('registering', () => ({
     isRegistering: !this.destroyRef.destroyed && !!this.tab?.isRegisterTab,
@@ -235,7 +238,7 @@ export class LoginOrRegisterCtrl implements OnInit {
     }
   });
 
-  /** Has a screen reader read the message, closes the dialog and opens the next screen. */
+  /** Announces the message to screen readers, closes the dialog and opens the next screen. */
   private async announceAndLeave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
     // A shopper who has closed the dialog before the login was complete stays on the current screen.

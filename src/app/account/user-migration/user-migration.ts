@@ -97,8 +97,8 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
   }
 
   /**
-   * URL of the retailer's picture for this offer. Undefined once the e-mail address is verified, or if the dialog was
-   * opened for a known address.
+   * URL of the retailer's picture at the top of the dialog. Undefined once the e-mail address is verified, or if the
+   * dialog was opened for a known address.
    */
   protected get picture(): string | undefined {
     if (!this.entranceFlow || this.currentStep === 'setPassword' || this.currentStep === 'migrateSuccess') {
@@ -149,8 +149,8 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   private async savePasswordAndLogIn(): Promise<void> {
     const { password } = this.password;
-    // If the account has a loyalty card, the login reloads the app. Holds that back before sending the request, so that
-    // `ngOnDestroy` can allow it again even if the dialog closes before the response.
+    // If the account has a loyalty card, the login reloads the app. `ngOnDestroy` allows the reload when the dialog
+    // closes. Delays the reload before sending the request, because the dialog may close before the response arrives.
     this.reloadLater ??= this.session.holdBackReload();
     const { email, policyApproval, allowSendPromotions } = this;
     const save = async () => {

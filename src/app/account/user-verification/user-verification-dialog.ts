@@ -8,8 +8,8 @@ export class UserVerificationDialog {
   private readonly design = inject(MDesign);
 
   /**
-   * Settles when the dialog has closed. After that, `User.isVerified()` returns whether the shopper has verified the
-   * number.
+   * Asks the shopper to verify their mobile phone number. Settles when the dialog has closed. After that,
+   * `User.isVerified()` returns whether they have done so.
    */
   async show(isPostRegistration = false): Promise<void> {
     const load = () => import('./user-verification').then(m => m.UserVerificationCtrl);

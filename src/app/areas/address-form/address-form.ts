@@ -72,7 +72,8 @@ export class AddressForm {
   private readonly unlisted = { city: false, street: false, country: false };
   private isHouseNumberAsked = false;
   /**
-   * The street when `matchCityToList` last found a city. If the street hasn't changed since, it belongs to that city.
+   * The street at the time when `matchCityToList` last found a city. If the shopper then changes only the city, the
+   * street still belongs to the previous one.
    */
   private streetOfTown?: string;
   /**
@@ -80,7 +81,10 @@ export class AddressForm {
    * still contain that street.
    */
   private hadStreet = false;
-  /** The address before the shopper changed it, but with the current names from the back end's lists. */
+  /**
+   * The address before the shopper changed it. If the form updates a name from the back end's lists, it updates the
+   * name here, too, so that this doesn't count as the shopper's change.
+   */
   private begun: FormAddress = {};
 
   get address(): FormAddress {

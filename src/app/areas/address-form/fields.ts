@@ -7,7 +7,10 @@ const BESIDE = ['friendlyName', 'countryCode', 'lat', 'lng', 'externalPlaceId'] 
 export interface AddressField {
   /** The property of the address that the field contains. */
   property: Exclude<keyof Address, 'id' | (typeof BESIDE)[number]>;
-  /** The ids that `AddressForm.elementId` usually returns, in the checkout and in the account. */
+  /**
+   * The id of the field's element in the checkout, and the one in the account. Call `AddressForm.elementId` to get the
+   * right one, because the zip code field may have a third id.
+   */
   ids: [checkout: string, account: string];
   label: string;
   /** The error message if the field is required but empty, or if its number is invalid. */
@@ -94,11 +97,11 @@ export function isSameAddress(address: FormAddress, other: FormAddress): boolean
 const DETAILS = ['friendlyName', 'entry', 'floor', 'apartment', 'buildingCode', 'text2'] as const;
 
 /**
- * Adds the details that the shopper has edited, such as the floor, to the latest address in their account. `begun` is
- * the address before the edit, `address` the edited one, and `now` the one in the account.
+ * Adds the details that the shopper has edited, such as the floor, to the address in their account. `begun` is the
+ * address before the edit, `address` the edited one, and `now` the one in the account.
  *
- * If a detail has also changed in the account, the edited one counts. With `isNewer`, the one in the account counts,
- * except for `friendlyName`.
+ * If the same detail has also changed in the account, the shopper's edit counts. With `isNewer`, the account is newer
+ * than the edit, so the account's value counts, except for `friendlyName`.
  */
 export function mergeAddressChanges(
   address: FormAddress,
@@ -111,8 +114,8 @@ export function mergeAddressChanges(
   if (!now || !isSameAddress(place(address), place(begun))) return { ...address };
   const isChanged = (of: FormAddress, each: (typeof DETAILS)[number]) =>
     String(of[each] ?? '') !== String(begun[each] ?? '');
-  // `friendlyName` is the person who receives the order. In `now` it is the shopper's own name, whose spelling depends
-  // on the language, so a difference doesn't mean that it has changed.
+  // `friendlyName` is the person who receives the order. By default, this is the shopper. The account may spell their
+  // name differently in each language, so a different name in `now` doesn't mean that the shopper has changed it.
   const isOverridden = (each: (typeof DETAILS)[number]) => isNewer && each !== 'friendlyName' && isChanged(now, each);
   const changed = DETAILS.filter(each => isChanged(address, each) && !isOverridden(each));
   return { ...now, ...Object.fromEntries(changed.map(each => [each, address[each]])) };
@@ -134,7 +137,7 @@ export const ORDERS = {
     'apartment',
     'comments',
   ],
-  /** For a retailer's own form, unless `zipCodeFirst` applies. */
+  /** For a retailer's own form that doesn't limit the suggested addresses to the typed zip code. */
   cityFirst: [
     'city',
     'address',

@@ -60,9 +60,11 @@ export class AreaChoice {
   }
 
   /**
-   * Moves the shopper to the area. Returns true if the app is about to reload, as after every change of branch. Rejects
-   * if the area isn't available, if a request fails, or if `isWanted` returns false. The shopper then stays where they
-   * are. An earlier call is completed first.
+   * Moves the shopper to the area, after any earlier call has ended. Returns true if the app is about to reload,
+   * because the branch has changed.
+   *
+   * Rejects if the area isn't available, if a request fails, or if `isWanted` returns false. The shopper then stays in
+   * their current area.
    */
   switchToArea(area: GivenArea, search: Search = {}, isWanted = () => true): Promise<boolean> {
     const before = quietly(this.underWay);
@@ -104,7 +106,7 @@ export class AreaChoice {
       throw failure;
     }
     const isKept = !isDefault && area.retailer.id === config.retailerId && this.shopperArea.storeInAccount(area);
-    // A change of branch reloads the app, so wait for the request.
+    // A change of branch reloads the app, which would cancel the request to store the area. So wait for that request.
     if (area.branch.id !== this.chosen.branch?.id) await isKept;
 
     this.chosen.makeBranchOwn();

@@ -101,7 +101,7 @@ export class ChooseAreaCtrl {
   private addressComponents?: AddressComponent[];
   private timeTypes: Record<number, DeliveryTimesType[]> = {};
   private places: Prediction[] = [];
-  /** The text of a search without a result, for which the dialog has suggested longer names. */
+  /** The text for which the dialog has last suggested names of areas, because the search found nothing. */
   private doubted = '';
   private searches = 0;
 

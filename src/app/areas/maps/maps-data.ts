@@ -1,4 +1,4 @@
-/** The kinds of places that predictions may be limited to. */
+/** The kinds of places to which the maps service can limit its suggestions for a typed text. */
 export const GOOGLE_AUTO_COMPLETE_TYPES = {
   ESTABLISHMENT: 'establishment',
   GEOCODE: 'geocode',

@@ -193,8 +193,8 @@ export class NextDeliveryWidget {
       const area = this.chosen.branch && this.chosen.getBranchArea();
       const found =
         this.chosen.branch && (await this.times.getNextDeliveryTimes(nextDelivery, area, this.cart.serverCartId));
-      // If `found.area` is missing, a request has failed, and there may be more slots. Then don't tell the shopper that
-      // there are no deliveries today.
+      // If `found.area` is missing, a request has failed, and some slots may be missing. `applyTimeAndScheduleReload`
+      // could then wrongly tell the shopper that there are no deliveries today.
       if (found?.area && load === this.loads) this.applyTimeAndScheduleReload(found, found.area);
       // If the slots can't be loaded again, keep the previous ones.
       else if (isAgain) Object.assign(nextDelivery, this.nextDelivery);

@@ -153,7 +153,8 @@ export class SlotPicker implements DoCheck {
   private updateSelection(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
     const isThere = !!day && (day === express?.day || days.includes(day));
-    // The express slot now has its own button, and is no longer listed for the chosen day. That day may have no others.
+    // A new express slot gets its own button, and disappears from the list of the chosen day. If that list is empty
+    // now, the code below chooses another day.
     const isEmptied = isExpressNew && !this.slots.length;
     if (this.isAsking() && !slot) this.showDay(isThere && this.findFreeSlot(day) ? day : this.firstFreeDay);
     else if (!isThere || isEmptied) this.chooseDayAndSlot(this.firstFreeDay);

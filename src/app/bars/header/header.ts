@@ -64,7 +64,7 @@ export class AppHeader {
   protected readonly user = inject(User);
   protected readonly isHubChild = document.documentElement.classList.contains('hub-child');
 
-  /** If the search screen has opened before the header, starts with its query. */
+  /** The text in the search field. If the search screen is already open, this is that screen's query at first. */
   protected searchQuery: string = this.state.params['query'] ?? '';
   protected inputInFocus = false;
   private readonly field = viewChild<ElementRef<HTMLInputElement>>('field');

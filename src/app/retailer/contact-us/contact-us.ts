@@ -150,8 +150,8 @@ export class ContactUsCtrl {
   }
 
   /**
-   * Returns texts of the retailer's design in the shopper's language. If there are none, returns those in the
-   * retailer's or any other language, because the form gets its fields from them, too.
+   * Returns the part of the retailer's page design for the shopper's language, or else for another language. Without
+   * it, the form would have no fields.
    */
   private inShoppersLanguage<T>(texts: Partial<Record<Culture, T>> = {}): T | undefined {
     const { language, retailerLanguage } = this.config;

@@ -74,8 +74,8 @@ export class CustomerService implements OnInit {
   protected toRetailerTime(moment?: string): Date | undefined {
     const { retailer, timeZoneOffset: built } = this.config;
     const own = retailer?.timeZoneOffset ?? built;
-    // `built` counts minutes west of UTC, but the offset in the settings may count them eastward. If so, the sum of
-    // both is 0, or up to 60 in summer time.
+    // `toShopTime` needs the minutes west of UTC, as in `built`. But the retailer's setting may count them eastward. If
+    // so, the sum of both is near 0 (up to 60 in summer time), and the sign has to be reversed.
     return moment ? toShopTime(moment, { timeZoneOffset: Math.abs(own + built) <= 60 ? -own : own }) : undefined;
   }
 
