@@ -81,7 +81,7 @@ export const ZOOM_CONTROLS_ZOOM_OPTIONS: readonly number[] = [1, 3, 6, 9];
 /** The unit in which a special says how much the shopper has to buy. */
 export const PURCHASE_TYPES = { UNITS: 1, AMOUNT: 2, MEASURE: 3 } as const;
 
-/** If a coupon requires one of these numbers of further units, the app doesn't show that. */
+/** If only such a small part of a unit is missing for a coupon, the app doesn't show the number. */
 export const COUPON_MEANINGLESS_REMAINING_VALUES: readonly number[] = [0.1, 0.01, 0.001];
 
 export const QV_HOME_PAGE_COMPONENT_TYPES = {

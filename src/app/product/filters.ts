@@ -91,7 +91,10 @@ export function productName(product: Displayed, isCase = false, field = 'short')
 const isShown = (image: ProductImage | null | undefined, silent: boolean): image is ProductImage =>
   !!image?.url && (silent || !image.isSilent);
 
-/** Returns the URL of a product's main picture. Without `silent`, leaves out a picture that is marked as `isSilent`. */
+/**
+ * Returns the URL of a product's main picture. A picture that the back end marks as `isSilent` counts as missing,
+ * unless `silent` is true.
+ */
 export const productImage = (product: Displayed, size?: ImageSize, silent = false): string =>
   image(isShown(product?.image, silent) ? product?.image?.url : '', size);
 

@@ -97,8 +97,8 @@ export class PermanentFilters {
    * Resolves with the results of the listeners, or rejects with the first failure.
    */
   private replaceTagsAndNotify(ids: number[], isKept = true): Promise<unknown[]> {
-    // Stores the filters at once, because the app may be about to reload. Also stores unchanged ones, because a guest
-    // may have logged in, and the filters then belong to that shopper.
+    // Stores the filters at once, because the app may be about to reload. Does so even if the filters are the same as
+    // before. If a guest has just logged in, they are now stored as that shopper's filters.
     if (isKept && (ids.length || !belongToOtherShopper())) {
       onDevice.setItem(KEY, JSON.stringify({ [PRODUCT_TAGS]: ids, of: loggedInShopperId() } satisfies Stored));
     }

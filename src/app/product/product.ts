@@ -106,7 +106,7 @@ export interface Product {
    * instead of choosing a product, this is that text.
    */
   id: number | string;
-  /** The catalogue-wide id. */
+  /** The product's id in the global catalogue. The retailer's own id is `id`. */
   productId?: number;
   names?: PerLanguage<{ short?: string; long?: string }>;
   name?: string;

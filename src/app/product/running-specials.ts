@@ -31,9 +31,10 @@ export const productHasClubSpecial = (branch?: Pick<ProductBranch, 'specials'> |
   filterProductSpecials(branch).some(({ loyaltyClubsIds }) => loyaltyClubsIds?.length);
 
 /**
- * Whether the special is for a single product, its `item`. It is then shown on that product's tile. Its discount
- * (`gifts`) must be on the products that the shopper has to buy (`purchases`), as in "3 for $5". This is also assumed
- * if one of the two has no list of products.
+ * Whether the special is for a single product, its `item`. It is then shown on that product's tile.
+ *
+ * The shopper must get the discount on the same products that they have to buy, as in "3 for $5". If the special
+ * doesn't list the products to buy, or those with the discount, they count as the same.
  */
 export function isSingleItemSpecial({ item, levels }: Special): boolean {
   const { gifts = [], purchases = [] } = levels?.[0] ?? {};

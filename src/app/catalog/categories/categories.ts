@@ -56,8 +56,8 @@ export class CategoriesCtrl implements DoCheck {
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && soleProductCategory(department);
-    // A link has opened the department. After a tap on its button, `toggleOrEnterDepartment` goes straight to the
-    // products.
+    // This department leaves the shopper nothing to choose, so show its products. It can only have been opened by a
+    // link, because `toggleOrEnterDepartment` goes straight to the products.
     if (whole) return this.afterRender(() => this.goToProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));

@@ -30,8 +30,8 @@ export class ExternalCartService {
   private readonly cart = inject(Cart);
   /**
    * The lines that were created last, and the text in the link that names their products (`value`). When the shopper
-   * opens a product and comes back, the lines are created again. The previous ones tell which products have already
-   * been added.
+   * opens a product and comes back, all lines are created anew. Each new line copies from the old one whether the
+   * shopper has added it to the cart.
    */
   private latest?: { value: string; lines: readonly ExternalLine[] };
 

@@ -13,8 +13,9 @@ export class PermanentViewFiltersDialog {
   private asking?: DestroyRef;
 
   /**
-   * Opens the dialog, unless it is already open, and resolves after it has closed. The dialog doesn't open if its first
-   * tags can't be loaded, or if the shopper leaves the calling screen or dialog while they are loading.
+   * Opens the dialog, unless it is already open, and resolves after it has closed. First loads some of the tags that
+   * the shopper can choose. The dialog doesn't open if this fails, or if the shopper leaves the calling screen or
+   * dialog meanwhile.
    */
   show(asking: DestroyRef): Promise<void> {
     this.asking = asking;

@@ -11,9 +11,12 @@ import type { Product } from '../../product/product';
 const { ADD_TO_CART, CHARGE } = ADVERTISEMENT_CONVERSION_TYPE;
 
 /**
- * Reports the success of an advertisement that has led to the calling screen or dialog. The URL's `events` parameter
- * contains what to report for two events. `ADD_TO_CART` is reported when the shopper adds a product to the cart.
- * `CHARGE` is sent to the back end with the product's cart line, if `isSold` returns true for the product.
+ * Reports the success of an advertisement that has opened the calling screen or dialog. The URL's `events` parameter
+ * contains what to report for each of two events.
+ *
+ * `ADD_TO_CART` is reported when the shopper adds any product to the cart. `CHARGE` is only stored in the cart line of
+ * an advertised product, and the back end receives it with that line. `isSold` returns whether a product was
+ * advertised.
  */
 export function trackAdConversions(isSold: (product: Product) => boolean = () => true): void {
   const [destroyRef, events, promotions, root, state] = [

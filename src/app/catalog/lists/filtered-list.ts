@@ -7,7 +7,10 @@ import type { SortBoost } from './search-params';
 import type { SideFilter } from '../filters/side-filter';
 import { ToolBar } from '../filters/tool-bar/tool-bar';
 
-/** Base class of the screens that show a list below a tool bar. Keeps the list, its filters and the URL in step. */
+/**
+ * Base class of the screens whose list can be filtered in the tool bar. Keeps the list, its filters and the URL in
+ * step.
+ */
 @Directive()
 export abstract class FilteredList {
   protected readonly destroyed = inject(DestroyRef);
@@ -39,8 +42,9 @@ export abstract class FilteredList {
     this.destroyed.onDestroy(() => filters.forEach(filter => (filter.changed = undefined)));
     for (const filter of filters) filter.changed = () => this.resetProducts();
     const loading = this.pages.start();
-    // If `start` returns undefined, the list has been restored as the shopper left it. Restores its selection, too.
-    // `setFiltersFromUrl` may have selected more: it adds all tags that filter the whole shop.
+    // If `start` returns undefined, the list has been restored as the shopper left it. So restores the filters that
+    // were selected then. `setFiltersFromUrl` has also selected the shop-wide filters, which the restored list may not
+    // use.
     if (!loading) this.kept?.forEach((selected, at) => (filters[at].selected = selected));
     await loading;
   }

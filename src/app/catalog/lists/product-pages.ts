@@ -24,7 +24,8 @@ export class ProductPages extends ListPages<ListEntry, ProductPage> {
     inject(Events).on('config.language.set', dropOtherLanguages, destroyed);
     dropOtherLanguages();
     destroyed.onDestroy(() => (this.shown.items = []));
-    // A restored list's products are still linked to the closed screen's list, which is empty. Links them to this one.
+    // Each product finds the previous and the next product in the list to which it is linked. The products of a
+    // restored list are still linked to the closed screen's list, which is empty. Links them to this list.
     this.items.filter(isProduct).forEach(createNeighbourLinker(this.shown, 0));
   }
 

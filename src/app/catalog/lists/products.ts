@@ -54,7 +54,10 @@ export class ProductsEditContext {
   }
 }
 
-/** Creates a `ProductsEditContext` for each list, and adds the shop-wide filters to requests for products. */
+/**
+ * Creates the `ProductsEditContext` of a list, which lets its tiles add products to the cart. Also adds the shop-wide
+ * filters to requests for products.
+ */
 @Injectable({ providedIn: 'root' })
 export class Products {
   private readonly cart = inject(Cart);

@@ -44,10 +44,10 @@ export interface SearchParams {
   query?: string;
   languageId?: number;
   filters?: SearchFilters;
-  /** Each entry maps a path to "asc" or "desc". */
+  /** Each entry contains the name of a field, and "asc" or "desc", such as `{ priority: 'desc' }`. */
   sort?: Record<string, string>[];
   sortBoosts?: SortBoost[];
-  /** Like `sortBoosts`, but in requests for the products of a category. */
+  /** Puts certain products of a category first. Requests for a search use `sortBoosts` instead. */
   categorySort?: SortBoost[];
   minScore?: number;
   /** The names of the category and of those above it, in every language. */

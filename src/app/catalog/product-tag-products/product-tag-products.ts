@@ -63,7 +63,7 @@ export class ProductTagProductsCtrl implements OnInit {
 
   private async getPage(from: number): Promise<ProductPage> {
     const { id, retailerId } = this.productTag();
-    // A tag of another retailer comes from the parent catalogue. Products have these tags in a field of their own.
+    // Products list their retailer's own tags in `productTags`, and tags of other retailers in `parentProductTags`.
     const field = retailerId && retailerId !== this.config.retailerId ? 'parentProductTags' : 'productTags';
     const params = await this.products.prepareSearchParams({
       from,

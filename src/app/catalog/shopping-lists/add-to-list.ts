@@ -36,8 +36,8 @@ export class AddToList {
   }
 
   /**
-   * Opens the dialog, or asks a guest to log in. Returns whether the product was added to a list that didn't contain
-   * it.
+   * Opens the dialog in which the shopper chooses a list, or asks a guest to log in. Returns whether the product was
+   * added to a list that didn't contain it.
    */
   private async addThroughDialog(line: NewLine, page: DestroyRef): Promise<boolean | void> {
     if (!this.session.getUserLoginData()?.uid) return this.askToLogIn();

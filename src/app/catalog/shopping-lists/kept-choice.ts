@@ -7,9 +7,9 @@ interface Kept<T> {
 }
 
 /**
- * Keeps what the shopper has chosen on this screen when the page reloads. (It also does so by itself when a shopper
- * returns after some hours.) Returns the choice from before the reload. `of` identifies the list or order, and `get`
- * returns the current choice. A shopper who leaves the screen and opens it again starts without a choice.
+ * Keeps what the shopper has chosen on this screen when the page reloads. (The page also reloads by itself when a
+ * shopper returns after some hours.) Returns the choice from before the reload. `of` identifies the list or order, and
+ * `get` returns the current choice. A shopper who leaves the screen and opens it again starts without a choice.
  */
 export function restoreAndKeepChoice<T>(of: string, get: () => Record<string, T>): Record<string, T> {
   const destroyRef = inject(DestroyRef);

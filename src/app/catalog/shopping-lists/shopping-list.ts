@@ -12,8 +12,8 @@ import type { ServerListItem } from './items';
 declare module '../../frame/events' {
   interface AppEvents {
     /**
-     * The shopper adds products to a shopping list, or changes the comment of an item. Contains the catalogue-wide ids
-     * of the products.
+     * The shopper adds products to a shopping list, or changes the comment of an item. Contains the `productId` of each
+     * product.
      */
     'cart.lines.added.to.mylist': (number | undefined)[];
   }
@@ -37,8 +37,8 @@ export interface ListsOfProduct {
 }
 
 /**
- * An item to send. Some items are only a text, which another app of the retailer has put on the list. Their `productId`
- * is here, because their `product` has none.
+ * An item to send. An item may be only a text, which another app of the retailer has put on the list. Its `productId`
+ * is stored here, because its `product` has none.
  */
 type Entry = NewLine & { productId?: number };
 

@@ -91,7 +91,10 @@ export class ProductPage implements OnInit {
   protected images: ProductImage[] = [];
   protected has360Image = false;
   protected isLarge = false;
-  /** Whether the page has been painted once. Only then, `<product-details>` is added further down. */
+  /**
+   * Whether the page has been painted once. The details in its lower part are added only after that, so that the upper
+   * part appears sooner.
+   */
   protected isPainted = false;
   protected isPack = false;
   protected methods: { val: PricingMethod; text: string }[] = [];

@@ -6,7 +6,7 @@ export interface LoadingInfoSettings {
   loadingTitle: string;
   loadingSubtitle: string;
   loadingMessage: string;
-  /** Colour of the layer between the pictures and the ring. */
+  /** Colour of the layer between the pictures and the progress ring. */
   modalBackground: string;
   modalOpacity: number;
   /** In pixels. */

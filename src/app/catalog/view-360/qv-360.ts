@@ -2,7 +2,10 @@ import { Component, computed, input, viewChild } from '@angular/core';
 import { VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { View360, ZoomHook } from './view-360';
 
-/** The 360° viewer with the settings for a product's pictures: one row of them, enlarged up to nine times. */
+/**
+ * The 360° viewer with the settings for a product's pictures. They show the product from all sides, but not from above
+ * or below, and can be enlarged up to nine times.
+ */
 @Component({
   selector: 'qv-360',
   imports: [View360],

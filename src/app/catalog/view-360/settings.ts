@@ -29,7 +29,10 @@ export interface ViewerSettings {
   /** Whether to wait with the pictures until the page is loaded. With `loadFirstImage`, the first one doesn't wait. */
   loadOnPageLoad: boolean;
   loadFirstImage: boolean;
-  /** Whether to load larger pictures when the product is enlarged. A number says from which enlargement on. */
+  /**
+   * Whether to load larger pictures when the product is enlarged. A number, such as 2, is the smallest enlargement for
+   * which they are loaded.
+   */
   loadFullSizeImagesOnZoom: boolean | number;
   loadFullSizeImagesOnFullscreen: boolean;
   /** The steps of enlarging, in ascending order. */

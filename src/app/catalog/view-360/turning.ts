@@ -22,8 +22,8 @@ export const columnsTurnedAfter = (way: number, milliseconds: number): number =>
   Math.round(way * (1 - (5 / 6) ** Math.min(milliseconds / TICK_MS, TICKS)));
 
 /**
- * Returns by how many columns (pictures around the product) it keeps turning after a flick. `pixels` is how far the
- * finger moved shortly before it was lifted.
+ * Returns by how many columns the product keeps turning after a flick. Each column is a picture of another side of the
+ * product. `pixels` is how far the finger moved shortly before it was lifted.
  */
 export const columnsOfFlick = (pixels: number): number => Math.max(-FASTEST, Math.min(FASTEST, pixels / 10)) * 1.5;
 

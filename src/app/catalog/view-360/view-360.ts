@@ -23,7 +23,10 @@ import { Placed, Point, Size, placePicture } from './placing';
 import { NAVIGATION_SETTINGS, NavigationSettings, VIEWER_SETTINGS, ViewerSettings } from './settings';
 import { Turning } from './turning';
 
-/** For `minZoomIn` and `maxZoomOut`. `zoomIndex` is the index of the new step in the setting `zoomMultipliers`. */
+/**
+ * Called at the first step of zooming in, or at the last step of zooming out. `zoomIndex` is the index of the new step
+ * in the setting `zoomMultipliers`.
+ */
 export type ZoomHook = (event: { zoomIndex?: number }) => unknown;
 
 /** The pictures of a product are numbered by row and column. More rows or columns than this can only be a mistake. */

@@ -9,7 +9,7 @@ export interface ConvertOptions {
   to?: Unit | string;
   /** Whether to convert also between units that the retailer uses, such as 1500 grams to kilograms. */
   convertInGroup?: boolean;
-  /** The `size` of the smallest unit that may be chosen. */
+  /** The smallest unit to which amounts may be converted, given by its `Unit.size`. */
   minUnitSize?: number;
 }
 export interface Amount {

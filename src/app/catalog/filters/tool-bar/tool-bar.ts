@@ -51,7 +51,7 @@ export class ToolBar {
 
   protected readonly none = NONE;
   private readonly head = viewChild.required<ElementRef<Element>>('head');
-  /** Whether the picture is at least twice as wide as high. */
+  /** Whether the picture behind the title is at least twice as wide as high. */
   protected isPoster = false;
   private timer?: ReturnType<typeof setTimeout>;
 

@@ -18,7 +18,10 @@ import { OpenOrder } from './open-order';
 type Message = NonNullable<RetailerSettings['homePageMessages']>[number];
 
 const FLIP_EVERY = 6000;
-/** Delay before the request for the order is repeated after an outage. Shoppers who don't see it may order again. */
+/**
+ * After an outage, the app waits this long before it requests the shopper's open order again, in milliseconds. The
+ * delay is short, because shoppers who don't see their order may order again.
+ */
 const ASK_AGAIN_AFTER = 5000;
 /** Whether the shopper has closed the message. Until the page reloads, it only appears together with an open order. */
 let isClosed = false;

@@ -1,7 +1,10 @@
 import { Component, input } from '@angular/core';
 import { TrustHtmlPipe } from '../../../frame/filters/trust-html';
 
-/** The text of the retailer's message. Loaded later, because it needs 3 KB of code that makes markup safe. */
+/**
+ * The text of the retailer's message. It is a component of its own, so that the home screen can open before the code
+ * that makes the text's markup safe is loaded.
+ */
 @Component({
   selector: 'message-text',
   imports: [TrustHtmlPipe],

@@ -65,7 +65,7 @@ export class OpenOrder {
     const type = this.widget.order?.branchDeliveryTypeId;
     // Retailers with express delivery show both buttons, but none for an express order.
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
-    // Other retailers show at most one of the buttons. Their settings decide which.
+    // Other retailers show at most one of these two buttons. Their settings decide which one.
     return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;
   }
 }

@@ -286,7 +286,8 @@ export class SingleShoppingListCtrl {
       await quietly(this.saves.get(item));
       await this.lists.removeItem(this.listId, item);
     } catch (failure) {
-      // The item is still on the list, unless the whole list is gone.
+      // Shows the item again, because it is probably still on the list. If the whole list is gone, `load` leaves the
+      // screen.
       item.isRemoving = false;
       item.quantity = quantity;
       this.updateTotals();
@@ -310,7 +311,8 @@ export class SingleShoppingListCtrl {
   }
 
   protected async deleteShopList(): Promise<void> {
-    // The items are being added to the cart, or the list is already being deleted. Only updates the rows.
+    // The items are being added to the cart, or the list is already being deleted. So doesn't delete the list, and only
+    // removes the row of an item that was just removed.
     if (this.isBusy) return this.groupAndAddUp();
     this.isBusy = true;
     const deleted = this.lists.request('DELETE', undefined, this.listId);

@@ -18,8 +18,8 @@ export const measureText = ({ value, unitOfMeasure }: Measure, separator = ' '):
   value == null ? '' : `${value}${separator}${name(unitOfMeasure?.names)}`;
 
 /**
- * Returns a product's details in sections, without empty ones. For large items, leaves out the section "About the
- * product". The page shows their description at the top instead.
+ * Returns a product's details in sections, without empty ones. If `isLarge` is true, the product's page shows the
+ * description at the top, so the section "About the product" is left out.
  */
 export function detailSections(product: Product, isLarge: boolean): Section[] {
   const { dataEffectiveTime } = product;

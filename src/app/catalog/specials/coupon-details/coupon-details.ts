@@ -97,7 +97,10 @@ export class CouponDetailsCtrl implements OnInit {
     return this.cart.specialReminders.onCoupons?.[this.all.special?.id ?? 0];
   }
 
-  /** Whether the coupon is in the cart. One that was added just now has a line there, but no reminder yet. */
+  /**
+   * Whether the coupon is in the cart. Also looks for its line there, because a coupon that was just added has no
+   * `reminder` yet.
+   */
   protected get isInCart(): boolean {
     const { id } = this.all;
     return !!this.reminder || this.cart.getLines().some(({ type, product }) => type === COUPON && product.id === id);

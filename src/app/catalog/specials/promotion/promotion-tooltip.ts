@@ -32,8 +32,8 @@ import { SpecialText } from './special-text';
     role: 'dialog',
     '[attr.aria-label]': 'tag(specials()[current])',
     '(toggle)': 'reopenOrEmitClosed($event)',
-    // In the first half second, `reopenOrEmitClosed` reopens the explanation, because a quick second tap may have
-    // closed it. With a `shownAt` of 0, the explanation stays closed after Escape.
+    // If the tooltip closes within half a second, `reopenOrEmitClosed` opens it again, because the shopper has probably
+    // tapped twice. After Escape it has to stay closed, so this sets `shownAt` to 0.
     '(keydown.escape)': 'shownAt = 0',
     '(click)': '$event.stopPropagation()',
   },

@@ -13,8 +13,8 @@ export interface SaleIconKind {
 }
 
 /**
- * Returns the special that a product's badge shows. A special for club members comes first. If there is none, it is the
- * special with the lowest type.
+ * Returns the special that a product's badge shows. A special for club members comes first. If there is none, the order
+ * of `PROMOTION_TYPES` decides.
  */
 export function chooseSpecial(specials: readonly Special[], withCoupons: boolean): Special | undefined {
   const clubCount = ({ loyaltyClubsIds = [] }: Special) => loyaltyClubsIds.length;
@@ -40,8 +40,8 @@ export function reminderTextKey(special: Special, reminder?: SpecialReminder): s
 }
 
 /**
- * Returns the icon for a special. `isWhole` says where the special describes what to buy and what to get for it: in
- * `levels`, or, for a special from a product's data, only in the summary `firstLevel`.
+ * Returns the icon for a special. Set `isWhole` if the special has `levels`, which describe what to buy and what to get
+ * for it. A special in a product's data has only a summary of this, `firstLevel`.
  */
 export function saleIconKind(special: Special, isWhole: boolean, product?: Product): SaleIconKind {
   const level = isWhole ? special.levels?.[0] : undefined;

@@ -33,7 +33,7 @@ export class QvSaleIcon {
   readonly productSpecial = input<Special>();
   /** Whether to show only the icon, without a button and without texts such as "You're close to an offer!". */
   readonly withoutActions = input(false, { transform: booleanAttribute });
-  /** Whether to show the specials of the product's case. */
+  /** Whether to show the specials for a whole case of the product, instead of those for single units. */
   readonly isCase = input(false, { transform: booleanAttribute });
   protected readonly specialToShow = computed(() => {
     const product = this.product();

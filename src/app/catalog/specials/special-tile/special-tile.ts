@@ -14,7 +14,7 @@ import { specialName } from '../../../product/special-texts';
 
 const SCREEN = 'app.specials.special';
 
-/** The tile of a special, usually one of several products. It is as high as the tile of a product. */
+/** The tile of a special. Usually, this is a special for several products. The tile is as high as that of a product. */
 @Component({
   selector: 'qv-special-tile',
   imports: [FILTERS, PRODUCT_FILTERS, QvPromotion, QvSaleIcon, SpecialTerms],
