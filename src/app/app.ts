@@ -54,7 +54,8 @@ export class App implements DoCheck {
     await nextPaint();
     this.hasScreen.set(true);
     await nextPaint();
-    // Remove the placeholder's own bars, too. They would stay visible on a screen that has no bars.
+    // What is left of the placeholder now imitates the header and the bottom bar. Remove it when the first screen has
+    // opened, because that screen may have no bars to cover it.
     await shown;
     removePlaceholder();
   }

@@ -160,8 +160,8 @@ export class Loyalty {
     while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.nextArrival();
     const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
     inTab.removeItem(ENDED_KEY);
-    // Opens the club's screen before reloading the account. If the account then lacks the loyalty card, the app reloads
-    // at the screen that is open.
+    // First opens the club's screen, because loading the account may reload the app. (The app reloads if the account no
+    // longer has the loyalty card.) The club's screen is then open after the reload, too.
     if (isWaiting && (await this.openClubUnlessPaying())) await this.user.getUserSettings(true);
   }
 

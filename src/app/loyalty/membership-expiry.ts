@@ -91,8 +91,8 @@ export class MembershipExpiry {
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
     if (await this.reloadAndCheckRenewal(userLoyalty)) return;
     await this.loyalty.deleteMembership(userLoyalty.id);
-    // Opens the club's screen before reloading the account. If the account then lacks the loyalty card, the app reloads
-    // at the screen that is open.
+    // First opens the club's screen, because loading the account may reload the app. (The app reloads if the account no
+    // longer has the loyalty card.) The club's screen is then open after the reload, too.
     if (answer === 'findCustomer') await quietly(this.state.go('app.loyaltyClub', { showLookupForm: true }));
     await this.user.getUserSettings(true);
     // Updates the prices, because the club's discounts no longer apply.

@@ -21,9 +21,10 @@ declare module '../frame/config/types' {
 export type ByCulture<T = string> = Partial<Record<Culture, T>>;
 
 /**
- * A provider of loyalty clubs (a "driver"), with the retailer's settings for it. It has two ids: requests and the URL
- * of the screen `app.loyaltyClub` contain its `id`. Memberships and the URL of the premium page contain its type,
- * `loyaltyClubDriverId`.
+ * A provider of loyalty clubs (a "driver"), with the retailer's settings for it. It has two ids.
+ *
+ * Requests and the URL of the screen `app.loyaltyClub` contain `id`. Memberships and the URL of the premium page
+ * contain `loyaltyClubDriverId`, which is the type of the provider.
  */
 export interface LoyaltyDriver {
   id: number;

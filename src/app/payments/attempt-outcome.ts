@@ -86,7 +86,8 @@ export class AttemptOutcome {
    */
   searchOutcomeAfterAttempt(isKnown: boolean): void {
     if (isKnown) {
-      // Closes the dialog that an earlier try may have opened, because it got no response.
+      // If an earlier try got no response, a dialog may still say that the app is looking for the order. Closes that
+      // dialog.
       this.known?.();
       this.telling = undefined;
     }
@@ -119,8 +120,8 @@ export class AttemptOutcome {
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
-    // If no attempt is stored, this one has sent nothing, and no payment page has approved a payment for it. It may
-    // still have a payment that was approved earlier, such as by PayPal in the payment step. That one isn't cancelled,
+    // If no attempt is stored, nothing was sent, and no payment page has approved a payment. So there is nothing to
+    // cancel. A payment that was approved before the attempt, such as by PayPal in the payment step, stays valid,
     // because the next attempt can use it.
     if (this.pending.openAttempt) this.endAttempt(id === 'none' ? asNeverSent(attempt) : attempt);
     return otherwise;

@@ -97,16 +97,17 @@ export function calculateEBTAmounts(
 }
 
 /**
- * Updates the limits in `eligible` itself. What food stamps pay, cash benefits can't pay again, and the other way
- * round. So an amount that is entered for one lowers the limit for the other. But cash benefits first pay for the
- * products that food stamps can't pay for, and only the rest lowers the limit for food stamps.
+ * Updates the limits in `eligible` itself, because food stamps and cash benefits can't both pay for the same product.
+ *
+ * The entered food stamps lower the limit for cash benefits. The entered cash benefits first pay for the products that
+ * food stamps can't pay for. Only the rest of them lowers the limit for food stamps.
  */
 export function recalculate<T extends EbtEligible | undefined>(entered: EbtEntered | null | undefined, eligible: T): T {
   if (!eligible) return eligible;
   const [stamps, cash] = [entered?.fsAmount || 0, entered?.cbAmount || 0];
   const { snap, cash: forCash } = eligible;
-  // The cash benefits that are left after paying for the products that food stamps can't pay for. `Math.min` is needed
-  // if food stamps may pay more than cash benefits, because the second amount is higher than `cash` then.
+  // The cash benefits that are left after paying for the products that food stamps can't pay for. If food stamps may
+  // pay more than cash benefits, there are no such products. `Math.min` then returns all of `cash`.
   const overflow = Math.min(cash, roundCurrency(cash - (forCash.immutableWithTax - snap.immutableWithoutTax)));
   forCash.totalWithTax = Math.max(0, roundCurrency(forCash.immutableWithTax - stamps * taxRatio(eligible)));
   forCash.totalWithoutTax = roundCurrency(forCash.immutableWithoutTax - stamps);

@@ -28,11 +28,13 @@ export function listenForFinish({ finish, from }: PaymentPage, handler: (message
 }
 
 /**
- * Shows the payment page in the phone app's in-app browser, or else in a pop-up window. `opened` is such a window, if
- * there is one already. Returns the page's finish message, or undefined if the page is closed first.
+ * Shows the payment page in the phone app's in-app browser, or else in a pop-up window. If a pop-up window is already
+ * open for it, pass this window as `opened`. Returns the page's finish message, or undefined if the page is closed
+ * first.
  *
  * `mayGoOn` has to ask the shopper whether to go on with the payment. It is called if the browser has blocked the
- * pop-up, and when the shopper taps the shop's own window, which then covers the pop-up.
+ * pop-up. It is also called if the shopper taps the shop's window, because this hides the pop-up behind it. The
+ * question is no longer needed when `until` settles.
  */
 export async function showInWindow(
   page: PaymentPage,

@@ -9,8 +9,8 @@ interface Traits {
   /** Name of the message that this page sends when it is done. */
   finish?: string;
   /**
-   * How often a new order is sent at most, if a payment by this method has a token. Without a token, the order is sent
-   * only once.
+   * How many times the app tries to send a new order, for example if it gets no response. This only applies if a
+   * payment by this method has a token. Otherwise, the app sends the order only once.
    */
   tries?: number;
   /** Whether the method is a voucher, which pays up to its balance. A credit card pays the rest. */

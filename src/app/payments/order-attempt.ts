@@ -152,8 +152,8 @@ export class OrderAttempt {
           if (isOrdering && reason instanceof PageClosed) await wait(TRY_AGAIN_AFTER).then(storeOpenAttempt);
           return this.outcome.endAfterSearch(attempt, { is: 'given up', reason });
         }
-        // The back end has refused to open the payment page, because the cart has already been ordered. Other payments
-        // have paid for that order, so the payments of this attempt are cancelled.
+        // The back end has refused to open the payment page, because the cart has already been ordered. That order was
+        // paid in another way. So any payments that were already approved in this attempt are cancelled.
         this.outcome.endAttempt(this.createAttempt(purchase));
         placed = { id };
         isOlder = true;
@@ -170,7 +170,7 @@ export class OrderAttempt {
     placed?: PlacedOnPage,
   ): Promise<Ending<T>> {
     let attempt = this.createAttempt(purchase);
-    /** When a try last failed without a response, so that it may have placed the order. */
+    /** The time at which a try last got no response. That try may have placed the order all the same. */
     let lostAt: number | undefined;
     /** Whether the back end has responded to a try with an internal error. It may have placed the order before that. */
     let hasFailed = false;
@@ -214,11 +214,12 @@ export class OrderAttempt {
 
   private async reloadAndCheckTotal({ order, total }: Payable): Promise<Problem | undefined> {
     const { cartId, orderId } = order;
-    // Without a cart, the shopper approves changes that the store has made to an order. The total of these is fixed.
+    // If there is no `cartId`, the shopper isn't ordering a cart, but approving changes that the store has made to an
+    // order. The total of the changed order is fixed.
     if (!cartId) return undefined;
     const problem = await this.totals.reloadAndCheck(total, cartId);
-    // If another device has ended the edit of the order, returns "ordered". Callers show no message for it, because
-    // `OrderEdit` notices it by itself.
+    // If another device has ended the edit of the order, this device has nothing more to send, so this returns
+    // "ordered". The shopper gets no message here, because `OrderEdit` notices the end of the edit by itself.
     return orderId && orderId !== this.cart.editOrderId ? 'ordered' : problem;
   }
 

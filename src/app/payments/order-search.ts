@@ -21,8 +21,8 @@ export interface OrderQuery {
    */
   orderId?: number;
   /**
-   * The status that this order had when the shopper saw its price. The order gets another status when the shopper
-   * approves and pays the store's changes.
+   * The status that this order had when the shopper saw its price. If the order has another status now, the store's
+   * changes may already have been approved and paid.
    */
   statusId?: OrderStatus;
   cartId?: number;
@@ -52,8 +52,11 @@ export class OrderSearch {
   }
 
   /**
-   * Looks for an existing order before anything is paid. Doesn't do so while an order is being edited in the cart,
-   * because `OrderEdit` notices by itself if another device ends the edit.
+   * Checks before a payment whether it is still needed. Returns the id of the order if the cart has already been
+   * ordered, or if the store's changes to the order have already been approved, for example on another device.
+   *
+   * If the shopper is editing an order in the cart, returns undefined. `OrderEdit` notices by itself if another device
+   * ends the edit.
    */
   async findBeforePaying(about: OrderQuery, branchId?: number): Promise<number | undefined> {
     const { orderId: changed, cartId } = about;

@@ -14,7 +14,9 @@ export interface Attempt extends OrderQuery {
   approved: OrderPayment[];
   /** The ordered quantities, by the keys of the cart's lines. Everything else in the cart belongs to the next order. */
   quantities: Record<string, number>;
-  /** When the order may last have reached the back end. Missing if it wasn't sent, or if it was refused. */
+  /**
+   * The last time at which the order may have reached the back end. Missing if it wasn't sent, or if it was refused.
+   */
   sentAt?: number;
   /**
    * Whether the back end has responded with an internal error. It isn't working on the order any more, so the order

@@ -26,7 +26,10 @@ export class StoredCards {
   private readonly design = inject(MDesign);
   private readonly payments = inject(PaymentsService);
   private readonly user = inject(User);
-  /** The value of `User.timesRead` when the account couldn't be loaded after a change of the cards. */
+  /**
+   * Set if the account couldn't be loaded after a change of the cards. It is the value of `User.timesRead` at that
+   * time. When the account has been loaded, that value is higher.
+   */
   private missedAt?: number;
 
   /** Whether the list of cards may be out of date, because the account couldn't be loaded since the last change. */

@@ -34,7 +34,10 @@ export interface EbtEntered {
 }
 
 export interface EbtPart {
-  /** The amount for products, without the deposit for weighed products. */
+  /**
+   * The amount for products. It doesn't include the deposit, which is paid for weighed products because their weight
+   * may still change.
+   */
   amount: number;
   amountWithTax: number;
   deposit: number;

@@ -44,7 +44,7 @@ const STEPS: Record<string, string[]> = {
   'payment summary': [],
 };
 
-/** Builds events in the newer format. */
+/** Builds analytics events in the newer format, "ga4". The older format is built by `Ga3`. */
 export const Ga4: EventBuilder = {
   CUSTOM_PARAMS: [
     'content_type',

@@ -7,7 +7,7 @@ export interface AnalyticsEvent {
   [field: string]: unknown;
 }
 
-/** A product in an analytics event. `PreparedEvent.values` is calculated from its price, discount and quantity. */
+/** A product in an analytics event. The event's value in money is calculated from its price, discount and quantity. */
 export interface Item {
   price: number;
   discount?: number;
@@ -23,7 +23,10 @@ export interface EventProduct {
   currentProductPosition?: number;
   coupon?: string;
   affiliation?: string;
-  /** The name of a list that contains the product, if the back end supplies it. */
+  /**
+   * The name of the list to which analytics assigns the product. It is only set if the back end has sent it with the
+   * product's data.
+   */
   addedFrom?: string;
   isWeighable: boolean;
   unitResolution?: number;

@@ -22,7 +22,10 @@ declare global {
   var digitalData: DigitalData | undefined;
 }
 
-/** Parts of URLs, and the page types that they stand for. The first match counts. The empty part is the home screen. */
+/**
+ * Parts of URLs, and the page types that they stand for. The first match counts. The empty part matches only the home
+ * screen, whose path is "/".
+ */
 const PAGE_TYPES: [part: string, type: string][] = [
   ['catalogProduct=', 'Product page'],
   ['/categories/', 'Category page'],

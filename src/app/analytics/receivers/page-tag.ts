@@ -21,12 +21,18 @@ declare module '../../frame/events' {
 }
 
 declare global {
-  /** The function of the page's older analytics tag. The page itself has to create the trackers. */
+  /**
+   * The function of an analytics tag that the page may contain. The tag sends its reports through trackers, which the
+   * page itself has to create.
+   */
   var ga: ((command: string, ...details: unknown[]) => void) | undefined;
 }
 
 export interface PageTagLocals {
-  /** If this is set, everything is also sent to the default tracker of the page. */
+  /**
+   * If this is set, the default tracker of the page's analytics tag gets all reports, too, and not only the tracker
+   * that has a name.
+   */
   googleAnalyticsId?: string;
   currencySymbol?: string;
   userId?: number | string | null;
@@ -38,8 +44,8 @@ const BATCH = 20;
 const LONGEST = 150;
 
 /**
- * Reports screens, changes of the cart, orders and script errors to the page's older analytics tag. The app doesn't use
- * this service. To use it, provide `GET_PAGE_TAG_LOCALS` with `provideHook`, and call `init`.
+ * Reports screens, changes of the cart, orders and script errors to the page's analytics tag (`ga`). The app doesn't
+ * use this service. To use it, provide `GET_PAGE_TAG_LOCALS` with `provideHook`, and call `init`.
  */
 @Injectable({ providedIn: 'root' })
 export class QvAnalytics {

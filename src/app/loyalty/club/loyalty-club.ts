@@ -112,13 +112,19 @@ export class LoyaltyClubCtrl implements OnInit {
    */
   protected alertRegisterIfCartAboveValue?: number;
   protected isIdentificationFormShown = false;
-  /** Whether the shopper is changing the data of a membership that is already in the cart. */
+  /**
+   * Whether the shopper is changing the data of a membership that they are buying. It is already in the cart, as a
+   * product.
+   */
   protected isEditing = false;
   protected captchaIsInvalid = false;
   protected inProgress = false;
   /** Whether the memberships have been loaded. Before that, the screen doesn't say whether the shopper is a member. */
   protected areMembershipsKnown = false;
-  /** Whether the shopper's account couldn't be loaded or, if the retailer has only one club, the club's form. */
+  /**
+   * Whether the shopper's account couldn't be loaded. If the retailer has only one club, also true if the club's form
+   * couldn't be loaded.
+   */
   protected hasFailed = false;
   /** The club whose form is open or loading. Responses for other clubs are ignored. */
   private wanted?: LoyaltyDriver;
@@ -170,7 +176,10 @@ export class LoyaltyClubCtrl implements OnInit {
     return Object.values(this.userClubsByDriversObject).some(membership => membership?.loyaltyCardId);
   }
 
-  /** Whether the membership is in the cart. False while the shopper is changing its data. */
+  /**
+   * Whether the shopper has put this membership into the cart, because the club sells it as a product. False while they
+   * are changing its data.
+   */
   protected get isMembershipInCart(): boolean {
     const id = this.clientConfig.product?.registerRetailerProductId;
     return !this.isEditing && !!id && !!this.cart.lines[lineKey(id)];
@@ -354,8 +363,8 @@ export class LoyaltyClubCtrl implements OnInit {
   }
 
   private async checkAndConnectCard(driver: LoyaltyDriver, isValid: boolean, isPerson: boolean): Promise<boolean> {
-    // `connectClubActive` makes the form show the captcha. It would also hide the switch between joining and connecting
-    // a card, so it isn't set for clubs that have this switch.
+    // `connectClubActive` makes the form show the captcha. It isn't set here for other clubs, because it would also
+    // hide their switch between joining and connecting a card. Clubs with `isLookupOnly` have no such switch.
     if (driver.isLookupOnly) this.connectClubActive = true;
     this.captchaIsInvalid = !isPerson;
     if (!isPerson) return false;

@@ -11,8 +11,8 @@ export interface PointsState {
    */
   missing: number;
   /**
-   * The number of points as a percentage of the minimum. 0 if the minimum is reached, or if `isMinPointsRequired` isn't
-   * set for the club.
+   * How much of the progress bar is filled: the points as a percentage of the minimum. 0 for clubs without
+   * `isMinPointsRequired`. Also 0 if the minimum is reached, because the bar is hidden then.
    */
   percent: number;
 }

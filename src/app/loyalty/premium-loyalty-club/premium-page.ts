@@ -324,7 +324,10 @@ export class PremiumPage {
       .map(component => ({ ...component, content: this.contentOf(component) }));
   }
 
-  /** Returns the content of a component. Members usually see the same content of a general component as non-members. */
+  /**
+   * Returns the content of a component of the page. If its type is marked as `isGeneral`, members see what the retailer
+   * has entered for non-members, if there is anything.
+   */
   private contentOf({ type, content }: PageComponent): PageContent | undefined {
     const isGeneral = this.userType !== NON_LOYALTY_MEMBER && BY_VALUE[type]?.isGeneral;
     const general = isGeneral && this.designOf(NON_LOYALTY_MEMBER).find(each => each.type === type)?.content;

@@ -194,13 +194,14 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /**
-   * Closes the dialog without changes, unless a card from its provider's page has been redeemed. In that case, only the
-   * removals are undone: the removed cards pay again, as far as something is left to pay.
+   * Closes the dialog without changes. There is one exception: if the shopper has entered a redeemed card on its
+   * provider's page, all redeemed cards stay redeemed. Then only puts back the cards that the shopper has removed.
    */
   protected close(): void {
     if (!Object.values(this.redeemed).some(({ methodId }) => isEnteredOnPage(methodId))) return this.dialog.hide();
     for (const card of Object.values(this.removed)) {
-      // Another card may have taken the place of the removed card, so that less is left for the removed card to pay.
+      // Puts back the removed card. If the shopper has redeemed another card since, less may be left for this card to
+      // pay.
       const amount = Math.min(card.amount, this.balanceToBePayed);
       if (amount > 0) this.redeemed[card.methodId] = { ...card, amount };
     }

@@ -15,9 +15,9 @@ export function defaultCard(cards: CreditCard[] = [], previous?: CreditCard): Cr
 }
 
 /**
- * Returns the PayPal accounts that the shopper has allowed the retailer to charge: either always (`billingAgreement`),
- * or once, which is the account `payerId`. If there is none in the list of accounts, looks at the account with which
- * the shopper last paid.
+ * Returns the PayPal accounts that the retailer may charge. For some of them, the shopper has given a permanent
+ * permission (`billingAgreement`). For the account `payerId`, they have allowed a single payment. If there is no such
+ * account in the list, checks the account with which the shopper last paid.
  */
 export function chargeableAccounts(
   { paypalAccounts = [], paypalAccount }: Pick<UserSettings, 'paypalAccounts' | 'paypalAccount'>,

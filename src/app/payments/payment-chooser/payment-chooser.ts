@@ -184,8 +184,8 @@ export class PaymentChooser implements OnInit {
   }
 
   /**
-   * Returns what keeps the shopper from paying for a change of a placed order. If they pay by EBT card, they also need
-   * a credit card, which may even pay the whole amount.
+   * Returns what keeps the shopper from paying for a change of a placed order. Even if they pay by EBT card, they also
+   * have to choose a credit card, which pays what the EBT card doesn't pay.
    */
   private findUpdateProblem(): ValidationResult | undefined {
     const { cart, isRememberCreditCardsMode, orders } = this;
@@ -269,7 +269,7 @@ export class PaymentChooser implements OnInit {
 
   /**
    * Loads the stored cards and PayPal accounts again. Called when the shopper taps "retry", because the list couldn't
-   * be loaded after a change.
+   * be loaded after a card was added or removed.
    */
   protected reloadStoredCards(): Promise<void> {
     return preselectAfterLoading(

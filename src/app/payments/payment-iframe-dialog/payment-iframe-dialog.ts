@@ -43,8 +43,8 @@ interface Titles {
 }
 
 /**
- * Shows a page for card data in a frame. The frame is hidden at first, because the back end's own page may only
- * redirect to the page for card data.
+ * Shows a page for card data in a frame. The frame is hidden at first, because it may begin with a page of the back end
+ * that only redirects.
  */
 @Component({
   selector: 'qv-payment-iframe-dialog',
@@ -109,8 +109,8 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   }
 
   /**
-   * Called for every page that loads in the frame. Makes the frame visible, unless it contains a page of the back end,
-   * because that may only redirect.
+   * Called for every page that loads in the frame. Makes the frame visible, unless it contains a page of the back end.
+   * Such a page probably only redirects to the page for card data.
    */
   protected async showUnlessRedirecting(): Promise<void> {
     // The frame also loads an empty page, before it gets its URL. That one doesn't count.

@@ -84,9 +84,9 @@ export class EbtPayment implements OnInit {
   }
 
   /**
-   * Sets the amounts after the shopper has ticked or unticked a box. They pay only what the order being edited costs
-   * more than before. Food stamps, if ticked, pay as much of that as they may. Then cash benefits, if ticked, do the
-   * same with the rest.
+   * Sets the amounts after the shopper has ticked or unticked a box. Only the increase in the price of the order being
+   * edited is due. Food stamps, if ticked, pay as much of it as they may. Cash benefits, if ticked, pay as much of the
+   * rest as they may.
    */
   protected setAmountsFromCheckboxes(): void {
     const { useSnap, useCash } = this.useEbtBalance;
