@@ -16,7 +16,7 @@ import { QvIcon } from '../../frame/icons/icon';
     }
   `,
   styles: `
-    /* Bold text looks like the headings of the app's other messages about something empty. */
+    /* The bold part of the message looks like the heading of any other empty screen. */
     p ::ng-deep b {
       display: block;
       color: var(--text);
