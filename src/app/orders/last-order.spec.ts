@@ -105,7 +105,7 @@ it.each([
 it.each([
   ['on Sunday evening, a delivery on Monday is due tomorrow', '2026-03-02T03:00:00Z', [false, true]],
   ['on Monday morning, a delivery on Monday is due today', '2026-03-02T12:00:00Z', [true, false]],
-  ['on Monday before midnight, a delivery on Monday is still due today', '2026-03-03T04:30:00Z', [true, false]],
+  ['shortly before midnight on Monday, a delivery on Monday is still due today', '2026-03-03T04:30:00Z', [true, false]],
 ])('by the shop’s clock, %s', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };

@@ -102,16 +102,16 @@ it.each([
   ],
   ['says that the address isn’t recognised', 400, {}, { msg: expect.stringContaining("didn't recognize") }],
   ['offers to switch to the branch that delivers to the address', 303, { branchName: 'North' }, {}],
-  ['continues with the typed address, as there are no suggestions', 300, { addresses: [] }, undefined],
+  ['continues with the typed address', 300, { addresses: [] }, undefined],
   ['says that something went wrong', 500, {}, { msg: 'Something went wrong' }],
-])('if the request for slots returns status $1, $0', async (_, statusCode, response, expected) => {
+])('%s if the request for slots returns status %i', async (_, statusCode, response, expected) => {
   const { delivery } = await create({ failure: { statusCode, response } });
   expect(await delivery.getDeliveryTimes()).toEqual(expected);
 });
 
 it.each([
   ['the area’s name that matches the typed city', 'Nesher', 'Nesher'],
-  ['the area’s first name if none matches the typed city', 'Elsewhere', 'North'],
+  ['the first of the area’s names if none matches the typed city', 'Elsewhere', 'North'],
 ])('if another branch delivers to the address, the area dialog opens with %s', async (_, city, name) => {
   const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
   const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };

@@ -199,17 +199,12 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
 
 it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
   ['cancels the card payment after five requests', [outage, outage, outage, outage, outage], undefined, 5, 100],
-  ['cancels the card payment at once if the back end refuses the order', [refused], undefined, 1, 100],
-  ['doesn’t try again if the shopper pays by phone', [outage], { paymentMethod: 'CallCustomer' }, 1],
+  ['cancels the card payment after one refusal', [refused], undefined, 1, 100],
+  ['sends no second request if the shopper pays by phone', [outage], { paymentMethod: 'CallCustomer' }, 1],
   // These tokens are account and order numbers, which the next order uses again. So they aren't cancelled.
-  [
-    'cancels no payment if the shopper pays with store credit',
-    [refused],
-    { paymentMethod: 'StoreCredit', storeCredit: 'A1' },
-    1,
-  ],
-  ['cancels no payment if an organisation pays', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
-])('if the order can’t be placed, shows the error, and %s', async (_, answers, details, count, amount) => {
+  ['cancels no payment by store credit', [refused], { paymentMethod: 'StoreCredit', storeCredit: 'A1' }, 1],
+  ['cancels no payment by an organisation', [refused], { paymentMethod: 'Organization', orderNumber: 'O1' }, 1],
+])('if an order can’t be placed, %s', async (_, answers, details, count, amount) => {
   const { tries, cancelled, go, cart, emit } = await submit(answers, details);
   expect(tries).toHaveLength(count);
   expect(cancelled).toEqual(amount && { payments: [expect.objectContaining({ token: 'token', amount })] });
@@ -222,8 +217,8 @@ it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, t
 const there = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<typeof submit>[2]]>([
-  ['a purchase if the order is placed', 1, [placed]],
-  ['a purchase if the order is placed, but the response is lost', 1, [{ statusCode: 0 }, existing]],
+  ['one purchase if the order is placed', 1, [placed]],
+  ['one purchase if the order is placed, but the response is lost', 1, [{ statusCode: 0 }, existing]],
   [
     'no purchase if the order is only found after all requests have failed',
     0,
@@ -232,7 +227,7 @@ it.each<[name: string, times: number, answers: Answer[], setup?: Parameters<type
   ],
   ['no purchase if another device has placed the order', 0, [], { duplicate: there }],
   ['no purchase if another device places the order during the payment', 0, [placed], { page: existing }],
-])('analytics gets %s', async (_, times, answers, setup) => {
+])('analytics counts %s', async (_, times, answers, setup) => {
   const { go, push } = await submit(answers, undefined, setup);
   expect(go).toHaveBeenCalledExactlyOnceWith(...finish);
   const purchases = () => push.mock.calls.filter(([event]) => event === 'purchase');
@@ -278,7 +273,7 @@ it('shows an order that was placed, although its request got no response', async
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('shows an order that was placed without a response, although the second request is refused', async () => {
+it('shows an order placed by a request without a response, even if the retry is refused', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert, cancelled, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
@@ -380,21 +375,16 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
     [],
     ['pin 1', 'pin 2'],
   ],
+  ['both EBT payments if the order turns out to be placed already', { page: existing }, [existing], ['pin 1', 'pin 2']],
   [
-    'both EBT payments if the order was already placed when the shopper wanted to pay by credit card',
-    { page: existing },
-    [existing],
-    ['pin 1', 'pin 2'],
-  ],
-  [
-    'no payment if the order is placed together with the credit card payment',
+    'no payment if paying by credit card also places the order',
     { page: { actionResponse: { id: 7 } } },
     [existing],
     [],
   ],
   ['all payments if the order is refused', {}, [{ statusCode: 400, response: {} }], ['pin 1', 'pin 2', 'token']],
   ['no payment if the order is placed', {}, [placed], []],
-])('for an order paid by EBT card and credit card, cancels %s', async (_, options, answers, expected) => {
+])('for an order paid by EBT and credit card, cancels %s', async (_, options, answers, expected) => {
   const { released } = await submit(answers, ebt, options);
   expect(released).toEqual(expected);
 });

@@ -58,7 +58,7 @@ it.each<[string, Sums, total: number, shares: string[]]>([
 
 it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
   ['prices that include tax', 53, byCard, []],
-  ['prices without tax, and a delivery fee with tax', 50, byCard, ['3.00']],
+  ['prices without tax', 50, byCard, ['3.00']],
   ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00', '-22.00']],
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
   ['a gift card', 53, { ...byCard, ...gift(20) }, ['-20.00']],

@@ -59,7 +59,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   },
 );
 
-it('if the shopper declines to edit an order here, products added to it on another device stay in the cart', async () => {
+it('if the shopper declines to edit an order here, products added to it elsewhere stay in the cart', async () => {
   const device = await startWithCart();
   device.answers.push(false);
   device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
@@ -67,7 +67,7 @@ it('if the shopper declines to edit an order here, products added to it on anoth
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
-it('if the shopper declines to edit an order here, the order’s products disappear from the cart', async () => {
+it('if the shopper declines to edit an order on this device, its products disappear from the cart', async () => {
   const device = await startWithCart();
   const { answers, backEnd, cart } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -156,7 +156,7 @@ it('a newly added product stays in the cart if two devices end the edit of an or
 it.each([
   ['one request in progress', 0],
   ['several requests in progress', 2],
-])('a product whose quantity is being lowered leaves the cart when the edit ends (%s)', async (_name, requests) => {
+])('a product whose quantity is lowered leaves the cart when an order’s edit ends (%s)', async (_name, requests) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });

@@ -72,7 +72,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['can’t be edited once the store has registered it', byStatus, { statusId: REGISTERED }, false],
   ['can’t be edited once some of its products are charged', byStatus, { aisleStatuses: [{ status: CHARGED }] }, false],
   [
-    'can be edited in its slot if it is earlier than the hour that the retailer has set',
+    'can be edited even in its slot until the hour that the retailer has set',
     { ...byHours, maxHourForOrderUpdate: '15' },
     { shippingTimeFrom: at('13:00') },
     true,

@@ -181,7 +181,7 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
   ['without a confirmation', ({ edit }) => edit.beginEdit(4)],
-  ['after a confirmation', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
+  ['with a confirmation', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
 ])(
   'after an order was edited %s, the cart has the products that another device has added meanwhile',
   async (_how, begin) => {

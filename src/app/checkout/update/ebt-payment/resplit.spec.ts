@@ -13,32 +13,16 @@ const order: Order = {
 };
 const parts = ebtParts(order, {});
 
-it.each([
-  {
-    name: 'is charged only the difference if it pays more',
-    entered: { fsAmount: 55.5, cbAmount: 10 },
-    expected: [['charge', 15.5]],
-  },
-  {
-    name: 'gets a refund for food stamps, and is charged for cash benefits',
-    entered: { fsAmount: 30, cbAmount: 12 },
-    expected: [
-      ['refund', -10],
-      ['charge', 2],
-    ],
-  },
-  { name: 'isn’t charged if it pays the same', entered: { fsAmount: 40, cbAmount: 10 }, expected: [] },
-  {
-    name: 'gets a full refund if it no longer pays',
-    entered: { fsAmount: null },
-    expected: [
-      ['refund', -40],
-      ['refund', -10],
-    ],
-  },
+it.each<[string, EbtEntered, changes: [string, number][], before?: Order['paymentData']]>([
+  ['is charged only the difference if it pays more', { fsAmount: 55.5, cbAmount: 10 }, [['charge', 15.5]]],
+  // prettier-ignore
+  ['gets a refund if it pays less by food stamps', { fsAmount: 30, cbAmount: 12 }, [['refund', -10], ['charge', 2]]],
+  ['isn’t charged if it pays the same', { fsAmount: 40, cbAmount: 10 }, []],
+  // prettier-ignore
+  ['gets a full refund if it no longer pays', { fsAmount: null }, [['refund', -40], ['refund', -10]]],
   // The floating-point number 1.005 is slightly less than that, so it isn't rounded up.
-  { name: 'isn’t charged fractions of a cent', entered: { fsAmount: 1.005 }, before: {}, expected: [['charge', 1]] },
-])('when an order is changed, the EBT card $name', ({ entered, before = order.paymentData, expected }) => {
+  ['isn’t charged fractions of a cent', { fsAmount: 1.005 }, [['charge', 1]], {}],
+])('when an order is changed, the EBT card %s', (_, entered, expected, before = order.paymentData) => {
   const parts = ebtParts({ id: 7, paymentData: before }, {});
   expect(ebtChanges(parts, entered, 61).map(({ chargeType, amount }) => [chargeType, amount])).toEqual(expected);
 });

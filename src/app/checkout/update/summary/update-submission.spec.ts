@@ -300,16 +300,16 @@ it.each<[string, Setup, string]>([
   ['all payments if the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
   ['both EBT payments if another device has updated the order', { page: closed, searches: [found] }, 'pin 1 pin 2'],
   [
-    'both EBT payments if the order was already updated when the shopper wanted to pay by credit card',
+    'both EBT payments if the order turns out to be updated already',
     { page: made, isOrderedOnPage: true },
     'pin 1 pin 2',
   ],
   [
-    'no payment if the order may have been updated together with the credit card payment',
+    'no payment if paying by credit card may have updated the order',
     { page: closed, searches: [found], isOrderedOnPage: true },
     '',
   ],
-])('for a changed order paid by EBT card and credit card, cancels %s', async (_, setup, released) => {
+])('for a changed order paid by EBT and credit card, cancels %s', async (_, setup, released) => {
   expect(await submit({ details: ebt, ...setup })).toMatchObject({ released });
 });
 

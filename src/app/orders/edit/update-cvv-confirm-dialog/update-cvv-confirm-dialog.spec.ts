@@ -72,10 +72,10 @@ it.each([
 });
 
 it.each([
-  { wish: 'activate a card', press: 'Activate', given: cards, popupAgain: true },
-  { wish: 'add a card', press: 'Add a credit card', given: [], popupAgain: true },
-  { wish: 'return to the cart', press: 'Back to cart', given: cards, popupAgain: false },
-])('doesn’t update the order if the shopper wants to $wish first', async ({ press, given, popupAgain }) => {
+  ['activate a card', 'Activate', cards, true],
+  ['add a card', 'Add a credit card', [], true],
+  ['return to the cart', 'Back to cart', cards, false],
+])('doesn’t update the order if the shopper wants to %s first', async (_, press, given, popupAgain) => {
   const dialog = await open(given);
   dialog.press(press);
   expect(dialog.answer()).toMatchObject({ proceedToCheckout: false, popupAgain });
