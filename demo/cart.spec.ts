@@ -28,7 +28,7 @@ const line = (retailerProductId: number, quantity = 1, more: object = {}) => ({ 
 const contents = (cart?: ServerCart) =>
   cart?.lines.map(({ retailerProductId, quantity }) => [retailerProductId, quantity]);
 
-test('after a login, a guest’s cart belongs to the shopper, and can be merged with their older cart', async () => {
+test('after a login, a guest’s cart can be merged with the shopper’s older cart', async () => {
   const { ask, login, server } = await start();
   const dana = await login('dana@greenbasket.example');
   const { cart: old } = await ask('POST', carts, { lines: [line(1002, 2)] }, dana);
@@ -46,7 +46,7 @@ test('after a login, a guest’s cart belongs to the shopper, and can be merged 
   await server.close();
 });
 
-test('refuses all products of a request if the quantity of one is too high', async () => {
+test('the sample back end adds no product to the cart if the quantity of one is too high', async () => {
   const { ask, server } = await start();
   const { status, errors } = await ask('POST', carts, { lines: [line(1025), line(1026, 501)] });
   assert.equal(status, 400);
@@ -54,7 +54,7 @@ test('refuses all products of a request if the quantity of one is too high', asy
   await server.close();
 });
 
-test('the app and the back end calculate the same total for random carts', async () => {
+test('the app and the sample back end calculate the same total for a cart', async () => {
   const { state, ask, server } = await start();
   const products = state.products.filter(({ branch }) => branch.isVisible && !branch.isOutOfStock);
   const next = seededRandom(1);

@@ -81,7 +81,7 @@ const amounts = (rows: Row[]) => rows.map(({ amount }) => Math.round(Number(amou
 const sum = (all: number[]) => all.reduce((total, each) => total + each, 0);
 
 for (const [name, options] of Object.entries<DemoOptions>({ 'prices include tax': {}, 'tax is added': heron })) {
-  test(`charges the amounts that the checkout shows, however the payment is split (${name})`, async () => {
+  test(`the sample back end charges the amounts that the checkout shows (${name})`, async () => {
     const demo = await createDemo(options);
     demo.state.sessions.set('t', 501);
     for (const { branch } of demo.state.products) {

@@ -47,7 +47,7 @@ describe('the sample back end', () => {
     assert.equal(new Set(cards).size, cards.length);
   });
 
-  test('filters products by values, missing fields, tags and combined conditions', async () => {
+  test('returns only products that match the filters in the request', async () => {
     const tag = (id: number, excluded = 'viewFilterProductTags') => ({
       should: {
         term: { productTags: id, globalProductTags: id },
@@ -109,7 +109,7 @@ describe('the sample back end', () => {
     assert.equal(next.products[0].id, products[1].id);
   });
 
-  test('accepts a PUT that is sent as a POST, and says why it refuses a malformed request', async () => {
+  test('says why it refuses a malformed request', async () => {
     const token = (
       await demo.server.inject({
         method: 'POST',
@@ -156,7 +156,7 @@ describe('the sample back end', () => {
     }
   });
 
-  test('lowers the price of one gift if the shopper has spent enough on other products', async () => {
+  test('lowers the price of a gift if the shopper has spent enough on other products', async () => {
     const named = (name: string) => productNamed(demo.state.products, name).id;
     const [nappies, bear] = ['Nappies, size 5, 11–18 kg', 'Teddy bear'].map(named);
     for (const [bought, bears, gift] of [

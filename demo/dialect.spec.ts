@@ -24,7 +24,7 @@ const addresses = [
   '/v2/google-maps/address?address=Haifa&languageId=2',
 ];
 
-test('the app reads the same data if a back end sends ids as text, or numeric texts as numbers', async () => {
+test('the app reads the same data, whether the back end sends ids as numbers or as text', async () => {
   const { server, state } = await createDemo(greenBasket);
   state.sessions.set('token', 501);
   const headers = { authorization: 'Bearer token', 'api-version': '2.0' };

@@ -55,7 +55,7 @@ for (const [result, page, number, name, fields] of [
     ['paymentToken', 'authNum'],
   ],
 ] as const) {
-  test(`the payment page sends the app ${result}`, async () => {
+  test(`the sample payment page closes, and sends its result to the app (${result})`, async () => {
     const { visit, open, problems } = await setUp();
     const answer = await visit(await open(page), number);
     assert.equal(answer.name, name);
@@ -65,7 +65,7 @@ for (const [result, page, number, name, fields] of [
   });
 }
 
-test('tells the app why a payment was refused, in the language of the payment page', async () => {
+test('the sample payment page says in its own language why a card was refused', async () => {
   const { visit, open } = await setUp();
   const refused = async (languageId: number) =>
     (await visit(await open(`initpayment?token=t&languageId=${languageId}`), '11110002')).error.error;
@@ -74,12 +74,12 @@ test('tells the app why a payment was refused, in the language of the payment pa
   assert.match(await refused(3), /rechazado/);
 });
 
-test('refuses to open a payment page with another shopper’s login', async () => {
+test('the sample back end opens no payment page with another shopper’s login', async () => {
   const { server } = await setUp();
   assert.equal((await server.inject('/retailers/1/users/501/initpayment?token=t')).statusCode, 401);
 });
 
-test('returns the balance of an EBT card or a gift card', async () => {
+test('the sample back end returns the balance of an EBT card or a gift card', async () => {
   const { server, visit, open } = await setUp();
   const { paymentToken } = await visit(await open('_init-ebt-payment?token=t'), '1234');
   const ask = (token: string) =>
@@ -100,7 +100,7 @@ test('returns the balance of an EBT card or a gift card', async () => {
   assert.deepEqual(await Promise.all(balances), [150, 0, 404, 403]);
 });
 
-test('refuses to open a payment page if the order’s delivery time isn’t available', async () => {
+test('the sample back end opens no payment page if the order’s delivery time isn’t available', async () => {
   const { server, state } = await setUp();
   const [area] = state.retailer.branches[0].areas;
   const payload = { action: 'checkout', branchId: 1, areaId: area.id, deliveryTimeId: 1, payments: [] };
@@ -109,7 +109,7 @@ test('refuses to open a payment page if the order’s delivery time isn’t avai
   assert.deepEqual([answer.statusCode, answer.json()], [409, { code: 'deliveryTimeNotAvailable' }]);
 });
 
-test('tells the app when a payment that also places the order has finished', async () => {
+test('the sample payment page tells the app when it has placed the order', async () => {
   const { server, visit } = await setUp();
   const payload = { creditCardId: 31, action: 'checkout', payments: [] };
   const answer = await server.inject({

@@ -57,12 +57,12 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
 ];
 
 for (const [what, changes, least, most] of AMOUNTS) {
-  test(`calculates how many of a product a simulated shopper should end up with: ${what}`, () => {
+  test(`the simulation of shoppers knows how many of a product the cart should contain (${what})`, () => {
     deepEqual(amountAfter(changes), { least, most });
   });
 }
 
-test('a simulated shopper may lose a product that a pickup point refuses', () => {
+test('the simulation of shoppers reports no lost product if a pickup point may have refused it', () => {
   let now = 0;
   const wants = new Wants(() => (now += MINUTE));
   const device = { isOffline: false };
@@ -76,7 +76,7 @@ test('a simulated shopper may lose a product that a pickup point refuses', () =>
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
 
-test('a simulated shopper may lose extra units of an ordered product after an hour offline', () => {
+test('the simulation of shoppers reports no fault if more of an ordered product is added an hour too late', () => {
   let now = 0;
   const wants = new Wants(() => now);
   const device = { isOffline: false };

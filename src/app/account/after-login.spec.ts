@@ -17,20 +17,20 @@ import { Session } from './session';
 import { User } from './user';
 import { UserVerificationDialog } from './user-verification/user-verification-dialog';
 
-type Closing = 'before the response' | 'by the club’s own page' | 'after the registration';
+type Closing = 'before the response' | 'for the club’s own page' | 'afterwards';
 
 const dialogs: Record<string, Type<unknown>> = {
   'the shop’s login': LoginOrRegisterCtrl,
   'the login for shop and club': LoginOrRegisterCtrlV2,
 };
 
-it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
-  ['the shop’s login', 'after the registration', ['app.cart']],
-  ['the shop’s login', 'by the club’s own page', ['app.cart']],
-  ['the shop’s login', 'before the response', []],
-  ['the login for shop and club', 'after the registration', ['app.cart']],
-  ['the login for shop and club', 'before the response', []],
-])('registering opens the next screen unless the dialog closes early (%s closed %s)', async (name, closes, leadsTo) => {
+it.each<[opens: 'the next screen' | 'no other screen', closes: Closing, dialog: string]>([
+  ['the next screen', 'afterwards', 'the shop’s login'],
+  ['the next screen', 'for the club’s own page', 'the shop’s login'],
+  ['no other screen', 'before the response', 'the shop’s login'],
+  ['the next screen', 'afterwards', 'the login for shop and club'],
+  ['no other screen', 'before the response', 'the login for shop and club'],
+])('registering opens %s if the dialog closes %s (%s)', async (opens, closes, name) => {
   const dialog = dialogs[name];
   const opened: string[] = [];
   const close = async (when: Closing) => {
@@ -46,7 +46,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
       provide(ObligatoryClub),
       provide(QvCaptcha),
       provide(UserVerificationDialog),
-      provide(QvDialogUrlManager, { backClose: () => close('after the registration') }),
+      provide(QvDialogUrlManager, { backClose: () => close('afterwards') }),
       provide(Registration, {
         async register(_user: unknown, welcome: () => Promise<void>) {
           await close('before the response');
@@ -57,7 +57,7 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
       provide(Session, { getUserLoginData: () => undefined, holdBackReload: () => () => undefined }),
       provide(StateService, { go: async (name: string) => opened.push(name) }),
       provide(User, { getUserSettings: async () => ({}), isVerified: () => true }),
-      provide(Welcome, { greetNewShopper: () => close('by the club’s own page') }),
+      provide(Welcome, { greetNewShopper: () => close('for the club’s own page') }),
     ],
   });
   const fixture = TestBed.createComponent(dialog);
@@ -65,5 +65,5 @@ it.each<[dialog: string, closes: Closing, leadsTo: string[]]>([
   const screen = fixture.componentInstance as { leadsTo: LeadsTo; register(): Promise<void> };
   screen.leadsTo = { state: 'app.cart' };
   await screen.register();
-  expect(opened).toEqual(leadsTo);
+  expect(opened).toEqual(opens === 'the next screen' ? ['app.cart'] : []);
 });

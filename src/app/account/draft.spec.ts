@@ -20,18 +20,18 @@ const logOut = async (session: Session) => {
 };
 
 it.each<[string, (session: Session) => unknown, boolean]>([
-  ['reopened at once', () => undefined, true],
-  ['reopened after a login', () => account.logIn(), true],
-  ['reopened after ten minutes', () => vi.advanceTimersByTime(600_000), false],
-  ['reopened after a logout', async session => (await account.logIn(), await logOut(session)), false],
-  ['reopened after dropDraft()', () => dropDraft('passwordMail'), false],
-])('restores a guest’s unsent form unless it has expired or was removed (%s)', async (_, pass, isThere) => {
+  ['restored if the form opens again at once', () => undefined, true],
+  ['restored if the form opens again after a login', () => account.logIn(), true],
+  ['lost after ten minutes', () => vi.advanceTimersByTime(600_000), false],
+  ['lost after a logout', async session => (await account.logIn(), await logOut(session)), false],
+  ['lost after dropDraft()', () => dropDraft('passwordMail'), false],
+])('what a guest has typed into a form is %s', async (_, pass, isThere) => {
   write('Your cashier');
   await pass(account.session);
   expect(found()).toEqual(isThere ? { text: 'Your cashier' } : {});
 });
 
-it('restores what a shopper has typed when an expired login is renewed, but not after a logout', async () => {
+it('restores what a shopper has typed when they log in again after their login has expired', async () => {
   await account.logIn();
   write('My order');
   account.session.expireLogin();
@@ -45,7 +45,7 @@ it('restores what a shopper has typed when an expired login is renewed, but not 
   expect([sessionStorage.getItem('drafts'), sessionStorage.getItem('ownDrafts')]).toEqual([null, null]);
 });
 
-it('removes what a shopper has typed when another shopper logs in while the form is open', async () => {
+it('removes what a shopper has typed into a form when another shopper logs in', async () => {
   await account.logIn();
   write('My order');
   account.request.mockResolvedValueOnce({ userId: 6, token: 't6', isPolicyApproved: true });

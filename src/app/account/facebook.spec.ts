@@ -27,8 +27,8 @@ function create(
   return { ...calls, facebook: TestBed.inject(Facebook) };
 }
 
-describe('Facebook', () => {
-  it('repeats the Facebook login if the status isn’t “connected” yet', async () => {
+describe('logging in with Facebook', () => {
+  it('tries again if Facebook doesn’t report “connected” at first', async () => {
     const { facebook, request, setUserLoginData, alert } = create([{ status: 'unknown' }, connected], async () => ({
       userId: 5,
       token: 't',
@@ -44,14 +44,19 @@ describe('Facebook', () => {
 
   it.each([
     [
-      'a refusal by the back end',
+      'the shop’s back end refuses the login',
       [connected],
       { response: { error: 'No such account' } },
       'Facebook login failed - No such account',
     ],
-    ['an outage of the back end', [connected], { response: null }, 'Facebook login failed'],
-    ['a Facebook status other than “connected”', [{}, {}, {}, connected], {}, 'Facebook login failed - Not connected'],
-  ])('shows an alert if the login fails because of %s', async (_case, statuses, failure, text) => {
+    ['the shop’s back end can’t be reached', [connected], { response: null }, 'Facebook login failed'],
+    [
+      'Facebook doesn’t report “connected” after three tries',
+      [{}, {}, {}, connected],
+      {},
+      'Facebook login failed - Not connected',
+    ],
+  ])('shows an alert if %s', async (_case, statuses, failure, text) => {
     const { facebook, alert, setUserLoginData } = create(statuses, () => Promise.reject(failure));
     await expect(facebook.login()).rejects.toBeTruthy();
     expect(alert.mock.calls).toEqual([[text]]);

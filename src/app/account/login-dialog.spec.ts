@@ -10,9 +10,9 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['page still open', false, 1],
-  ['page already closed: no alert', true, 0],
-])('shows an alert if the retailer’s login page doesn’t load in time (%s)', async (_, isClosed, told) => {
+  ['shows an alert', false, 1],
+  ['shows no alert if the shopper has closed the page', true, 0],
+])('when the retailer’s login page takes too long to load, the app %s', async (_, isClosed, told) => {
   const alert = vi.fn();
   let close!: () => void;
   const show = () => new Promise((_resolve, reject) => (close = () => reject()));

@@ -9,9 +9,9 @@ import { Registration } from './registration';
 import { Session } from './session';
 
 it.each([
-  ['refused', false, ['registrationFail']],
-  ['successful, but a later step fails', true, ['registrationSuccess']],
-])('reports to analytics whether a registration was successful (%s)', async (_, isDone, expected) => {
+  ['failed if the back end refuses it', false, ['registrationFail']],
+  ['successful even if the next step fails', true, ['registrationSuccess']],
+])('analytics counts a registration as %s', async (_, isDone, expected) => {
   const push = vi.fn();
   let login: object | undefined;
   const reload = vi.fn();
@@ -47,7 +47,7 @@ it.each([
   expect(outcomes).toEqual(expected);
 });
 
-it('if a registration got no response, registering again logs in if the password is right', async () => {
+it('logs the shopper in if they register again because the first response was lost', async () => {
   const failures = [0, 409, 409, 409].map(statusCode => ({ statusCode }));
   const logins = [{ statusCode: 401 }, { statusCode: 0 }];
   const shown: unknown[] = [];
@@ -83,17 +83,17 @@ it('if a registration got no response, registering again logs in if the password
 });
 
 it.each([
-  ['invited e-mail address: used', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
-  ['another e-mail address: not used', 'dana@shop.example', 'noa@shop.example', '/', undefined],
+  ['uses an invitation to the same e-mail address', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
+  ['ignores an invitation to another e-mail address', 'dana@shop.example', 'noa@shop.example', '/', undefined],
   [
-    'another e-mail address, but the invitation has opened the form: used',
+    'uses an invitation to another e-mail address if its link has opened the form',
     'dana@shop.example',
     'new@shop.example',
     '/?registrationEmail=dana@shop.example',
     'invitation',
   ],
-  ['invitation without an e-mail address: used', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
-])('registering uses a stored invitation if it is for this shopper (%s)', async (_, invited, email, address, code) => {
+  ['uses an invitation without an e-mail address', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
+])('registering %s', async (_, invited, email, address, code) => {
   const request = vi.fn().mockRejectedValue({ statusCode: 409 });
   TestBed.configureTestingModule({
     providers: [

@@ -11,7 +11,7 @@ beforeEach(() => void (account = createGuestSession()));
 afterEach(() => void vi.useRealTimers());
 
 describe('logging in', () => {
-  it('shows the back end’s reason if it refuses the login, and stores no login', async () => {
+  it('shows the back end’s message if it refuses the login', async () => {
     const { alert, request, session } = account;
     const refusal = { statusCode: 401, response: { error: 'Wrong password' } };
     request.mockRejectedValue(refusal);
@@ -28,13 +28,14 @@ describe('logging in', () => {
   });
 
   it.each([
-    ['dana@shop.co.il', LOGIN_WITH_OTP_OPTIONS.EMAIL],
-    ['dana@shop', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-    ['050-555-0101', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-    ['', LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER],
-  ])('recognises whether "%s" is an e-mail address or a phone number', (credentials, type) => {
+    ['dana@shop.co.il', 'an e-mail address'],
+    ['dana@shop', 'a phone number'],
+    ['050-555-0101', 'a phone number'],
+    ['', 'a phone number'],
+  ])('treats the entry "%s" as %s', (credentials, type) => {
     const { session } = account;
-    expect(session.getTypeOfOTPFromCredentials(credentials)).toBe(type);
+    const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
+    expect(session.getTypeOfOTPFromCredentials(credentials)).toBe(type === 'a phone number' ? PHONE_NUMBER : EMAIL);
   });
 });
 
@@ -43,14 +44,29 @@ describe('when the login data changes, the app', () => {
   const branches = (...ids: number[]) => ({ organizationBranches: ids.map(id => ({ id })) });
 
   it.each([
-    ['new organisation', {}, office, true],
-    ['organisation of type SIMPLE: no reload', {}, { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE }, false],
-    ['branches in another order: no reload', { ...office, ...branches(3, 4) }, { ...office, ...branches(4, 3) }, false],
-    ['another branch', { ...office, ...branches(3, 4) }, { ...office, ...branches(3, 5) }, true],
-    ['no branches any more', { ...office, ...branches(3) }, office, true],
-    ['new loyalty card', {}, { loyaltyClubCardId: '77' }, true],
-    ['same loyalty card: no reload', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
-  ])('reloads only for another organisation, branch or loyalty card (%s)', (_, before, after, reloads) => {
+    ['reloads if the shopper has joined an organisation', {}, office, true],
+    [
+      'doesn’t reload if the shopper has joined an organisation of type SIMPLE',
+      {},
+      { ...office, organizationTypeId: ORGANIZATION_TYPES.SIMPLE },
+      false,
+    ],
+    [
+      'doesn’t reload if the organisation’s branches are in another order',
+      { ...office, ...branches(3, 4) },
+      { ...office, ...branches(4, 3) },
+      false,
+    ],
+    [
+      'reloads if the organisation’s branches have changed',
+      { ...office, ...branches(3, 4) },
+      { ...office, ...branches(3, 5) },
+      true,
+    ],
+    ['reloads if the organisation no longer lists its branches', { ...office, ...branches(3) }, office, true],
+    ['reloads for a new loyalty card', {}, { loyaltyClubCardId: '77' }, true],
+    ['doesn’t reload for the same loyalty card', { loyaltyClubCardId: '77' }, { loyaltyClubCardId: '77' }, false],
+  ])('%s', (_, before, after, reloads) => {
     const { reload, session } = account;
     session.setUserLoginData({ uid: 5, token: 't5', ...before });
     vi.clearAllTimers();
@@ -59,7 +75,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).toHaveBeenCalledTimes(reloads ? 1 : 0);
   });
 
-  it('postpones the reload as long as any caller holds it back', async () => {
+  it('doesn’t reload before all callers of holdBackReload() allow it', async () => {
     const { reload, session } = account;
     const card = (loyaltyClubCardId: string) => session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId });
     await session.runWithoutReload(async () => card('77'));
@@ -75,7 +91,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).toHaveBeenCalledOnce();
   });
 
-  it('cancels a postponed reload if the shopper logs out', () => {
+  it('doesn’t reload for a new loyalty card if the shopper has logged out meanwhile', () => {
     const { reload, session } = account;
     const [letGo, letGoLater] = [session.holdBackReload(), session.holdBackReload()];
     session.setUserLoginData({ uid: 5, token: 't5', loyaltyClubCardId: '77' });
@@ -88,7 +104,7 @@ describe('when the login data changes, the app', () => {
     expect(reload).not.toHaveBeenCalled();
   });
 
-  it('doesn’t reload again and again if the URL still contains the shopper’s old organisation', () => {
+  it('reloads only once if the URL contains outdated login data', () => {
     const { config, reload, session } = account;
     config.loginAsData = { token: 't5', userId: 5, organization: { id: 71, roleId: 1 } };
     for (let times = 0; times < 3; times++) {
@@ -101,10 +117,10 @@ describe('when the login data changes, the app', () => {
 });
 
 it.each([
-  ['logout', undefined, 1],
-  ['login of another shopper', { uid: 6, token: 't6' }, 1],
-  ['only a new loyalty card: no reload', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
-])('a tab reloads when its shopper’s login ends in another tab (%s)', async (_, login, reloads) => {
+  ['reloads after a logout', undefined, 1],
+  ['reloads after a login of another shopper', { uid: 6, token: 't6' }, 1],
+  ['doesn’t reload after a change of the loyalty card', { uid: 5, token: 't5', loyaltyClubCardId: '77' }, 0],
+])('the page %s in another tab', async (_, login, reloads) => {
   const { logIn, reload } = account;
   await logIn();
   localStorage.setItem('userLoginData', JSON.stringify(login ?? null));
@@ -112,7 +128,7 @@ it.each([
   expect(reload).toHaveBeenCalledTimes(reloads);
 });
 
-it('"back" from another site reloads the page if the shopper has logged out in the meantime', async () => {
+it('going back from another site reloads the page if the shopper has logged out meanwhile', async () => {
   const { logIn, reload } = account;
   await logIn();
   const comeBack = () => dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }));
@@ -123,7 +139,7 @@ it('"back" from another site reloads the page if the shopper has logged out in t
   expect(reload).toHaveBeenCalledOnce();
 });
 
-it('a tab reloads when another tab removes the data of the shopper who was logged in', async () => {
+it('the page reloads when another tab removes the last shopper’s data', async () => {
   const { logIn, reload, session } = account;
   await logIn();
   session.setUserLoginData();
@@ -135,9 +151,9 @@ it('a tab reloads when another tab removes the data of the shopper who was logge
 });
 
 it.each([
-  ['same shopper: data stays', 5, true],
-  ['another shopper', 6, false],
-])('logging in removes the data of another shopper who hasn’t logged out (%s)', async (_, userId, goesOn) => {
+  ['logging in again keeps their data', 5, true],
+  ['the login of another shopper removes their data', 6, false],
+])('if the last shopper hasn’t logged out, %s', async (_, userId, goesOn) => {
   const { logIn, reload, request, session } = account;
   await logIn();
   const cleared = vi.fn();
@@ -151,9 +167,9 @@ it.each([
 });
 
 it.each([
-  ['same shopper: login stays', 5, ['t5', 't']],
-  ['another shopper', 6, [undefined, 't']],
-])('a link that logs a shopper in removes another shopper’s login at once (%s)', async (_, userId, tokens) => {
+  ['keeps their old login until the response arrives', 5, ['t5', 't']],
+  ['removes another shopper’s login at once', 6, [undefined, 't']],
+])('a link that logs a shopper in %s', async (_, userId, tokens) => {
   const { logIn, request, session } = account;
   await logIn();
   request
@@ -170,9 +186,9 @@ it.each([
 });
 
 it.each([
-  ['same shopper: data stays', 5, 'theirs'],
-  ['another shopper', 6, null],
-])('logging in removes the data of another shopper whose login has expired (%s)', async (_, userId, left) => {
+  ['logging in again keeps their data', 5, 'theirs'],
+  ['the login of another shopper removes their data', 6, null],
+])('if the last shopper’s login has expired, %s', async (_, userId, left) => {
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
@@ -184,9 +200,9 @@ it.each([
 });
 
 it.each([
-  ['same shopper: data stays', 5, 'theirs'],
-  ['another shopper', 6, null],
-])('a URL that contains a login removes another shopper’s stored data (%s)', async (_, userId, left) => {
+  ['keeps the stored data of the same shopper', 5, 'theirs'],
+  ['removes the stored data of another shopper', 6, null],
+])('a login in the URL %s', async (_, userId, left) => {
   const { config, logIn, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
@@ -198,7 +214,7 @@ it.each([
 });
 
 describe('logging out', () => {
-  it('keeps the shopper logged in if the back end can’t end the session', async () => {
+  it('leaves the shopper logged in if the back end fails', async () => {
     const { logIn, request, session } = account;
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 500 });
@@ -207,11 +223,21 @@ describe('logging out', () => {
   });
 
   it.each<[string, { failure?: object; token?: string; answers: object[] }, number, boolean]>([
-    ['the page was closed', { answers: [{ success: true }] }, 2, false],
-    ['there is no network at first', { answers: [{ statusCode: 0 }, { success: true }] }, 3, false],
-    ['but not if there is a newer login', { token: 'later', answers: [] }, 1, true],
-    ['but not if the shopper has seen that it failed', { failure: { statusCode: 500 }, answers: [] }, 1, true],
-  ])('is completed later if it was interrupted (%s)', async (_, { failure, token, answers }, asked, isLoggedIn) => {
+    ['is completed at the next start if the page was closed', { answers: [{ success: true }] }, 2, false],
+    [
+      'is tried again at the next start until there is a network',
+      { answers: [{ statusCode: 0 }, { success: true }] },
+      3,
+      false,
+    ],
+    ['isn’t completed at the next start if there is a newer login', { token: 'later', answers: [] }, 1, true],
+    [
+      'isn’t tried again at the next start if the shopper has seen it fail',
+      { failure: { statusCode: 500 }, answers: [] },
+      1,
+      true,
+    ],
+  ])('%s', async (_, { failure, token, answers }, asked, isLoggedIn) => {
     const { config, logIn, request, session } = account;
     await logIn();
     request.mockClear();
@@ -238,7 +264,7 @@ describe('logging out', () => {
     expect(request).not.toHaveBeenCalled();
   });
 
-  it('invalidates the token at once, and a late response doesn’t end the next login', async () => {
+  it('doesn’t end the next shopper’s login if the response arrives late', async () => {
     const { logIn, request, session } = account;
     await logIn();
     let answer!: (body: object) => void;
@@ -255,10 +281,10 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['newly registered: no longer new', 'true', 'false'],
-    ['not new: unchanged', 'false', 'false'],
-    ['nothing stored: unchanged', null, null],
-  ])('updates whether the shopper counts as newly registered (%s)', async (_, before, after) => {
+    ['means that a new shopper no longer counts as new', 'true', 'false'],
+    ['changes nothing for a shopper who doesn’t count as new', 'false', 'false'],
+    ['stores nothing about whether the shopper is new if nothing was stored', null, null],
+  ])('%s', async (_, before, after) => {
     const { logIn, request, session } = account;
     await logIn();
     if (before) localStorage.setItem('isFirstUserLogin', before);
@@ -268,9 +294,9 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['no other screen', '', ['app.home']],
-    ['another category', '/categories/2/products', []],
-  ])('opens the home screen, unless the shopper has opened another screen meanwhile (%s)', async (_, next, opened) => {
+    ['opens the home screen', '', ['app.home']],
+    ['doesn’t open the home screen if the shopper has opened another screen meanwhile', '/categories/2/products', []],
+  ])('%s', async (_, next, opened) => {
     const { go, logIn, request, session } = account;
     const location = TestBed.inject(Location);
     location.go('/categories/1/products');

@@ -17,8 +17,8 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-describe("the shopper's account", () => {
-  it('is requested once for several callers, and always returned as the same object', async () => {
+describe('loading the shopper’s account', () => {
+  it('sends only one request if two callers need the account at the same time', async () => {
     const { logIn, request } = account;
     await logIn();
     request.mockResolvedValueOnce({ firstName: 'Dana', points: 3 }).mockResolvedValueOnce({ firstName: 'Dan' });
@@ -32,7 +32,7 @@ describe("the shopper's account", () => {
   it.each([
     ['the shopper has logged out', () => session.setUserLoginData()],
     ['another shopper has logged in', () => session.setUserLoginData({ uid: 6, token: 't6' })],
-  ])('is ignored if it arrives too late (%s)', async (_, change) => {
+  ])('ignores the response if %s meanwhile', async (_, change) => {
     const { logIn, request } = account;
     await logIn();
     let answer!: (record: unknown) => void;
@@ -46,7 +46,7 @@ describe("the shopper's account", () => {
     expect(session.getUserLoginData()).toEqual(login);
   });
 
-  it('keeps its last values if it can’t be loaded, and the shopper stays logged in', async () => {
+  it('keeps the shopper logged in if the back end fails', async () => {
     const { logIn, request } = account;
     await logIn();
     request.mockRejectedValueOnce({ statusCode: 500, response: null });
@@ -54,7 +54,7 @@ describe("the shopper's account", () => {
     expect(session.getUserLoginData()?.uid).toBe(5);
   });
 
-  it('is loaded again by getKnownUserSettings(), which rejects if that fails', async () => {
+  it('makes getKnownUserSettings() reject if the back end fails', async () => {
     const { logIn, request } = account;
     await logIn();
     const down = () => request.mockRejectedValueOnce({ statusCode: 500, response: null });
@@ -66,7 +66,7 @@ describe("the shopper's account", () => {
     expect(await user.getKnownUserSettings()).toMatchObject({ id: 5 });
   });
 
-  it('isn’t available to an unverified shopper, who is logged out', async () => {
+  it('logs the shopper out if the account isn’t verified', async () => {
     const { go, logIn, request } = account;
     await logIn();
     request
@@ -77,7 +77,7 @@ describe("the shopper's account", () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
-  it('sets the loyalty card, the remaining credit, and the area if none is chosen', async () => {
+  it('sets the shopper’s loyalty card, credit and delivery area', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -94,7 +94,7 @@ describe("the shopper's account", () => {
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
 
-  it('doesn’t set an area to which the chosen branch doesn’t deliver', async () => {
+  it('ignores the account’s delivery area if the chosen branch doesn’t deliver there', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };
     await logIn();
@@ -103,7 +103,7 @@ describe("the shopper's account", () => {
     expect(config).not.toMatchObject({ branchAreaId: 201 });
   });
 
-  it('opens the consent dialog only once, even if it is loaded twice', async () => {
+  it('asks for consent to the terms only once, even if the account is loaded twice', async () => {
     const { config, dialog, logIn, request } = account;
     config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
     dialog.mockReturnValue(new Promise(() => undefined));
@@ -115,7 +115,7 @@ describe("the shopper's account", () => {
     expect(dialog.mock.calls[0][0]).toMatchObject({ inputs: { userId: 5, allowClosing: false }, escapeToClose: false });
   });
 
-  it('opens the consent dialog only when the shopper has left the screens with the terms', async () => {
+  it('doesn’t ask for consent to the terms while the shopper is reading them', async () => {
     const { config, dialog, logIn, request, state, transitions } = account;
     config['retailer'] = { settings: {}, policyEnforcementModeId: POLICY_ENFORCEMENT_MODES.FORCE };
     state.current.name = 'app.policies';
@@ -132,7 +132,7 @@ describe("the shopper's account", () => {
     expect(dialog).toHaveBeenCalledOnce();
   });
 
-  it('can be loaded by listeners of the login event, which already see the new login', async () => {
+  it('is already possible in a listener of the “login” event', async () => {
     const { logIn, request } = account;
     const guest = user.getUserSettings();
     await expect(guest).rejects.toBe('not logged in');
@@ -148,14 +148,14 @@ describe("the shopper's account", () => {
     expect(await user.getUserSettings()).toEqual({ firstName: 'Dana', lastName: '' });
   });
 
-  it('is loaded after a login in another tab', async () => {
+  it('succeeds after a login in another tab', async () => {
     await expect(user.getUserSettings()).rejects.toBe('not logged in');
     localStorage.setItem('userLoginData', '{"uid":5,"token":"t5"}');
     account.request.mockResolvedValue({ firstName: 'Dana' });
     expect(await user.getUserSettings()).toMatchObject({ firstName: 'Dana' });
   });
 
-  it('is empty when the logout event is emitted, and the shopper’s stored data is removed', async () => {
+  it('leaves none of the shopper’s data on the device after a logout', async () => {
     const { logIn, request } = account;
     await logIn();
     localStorage.setItem('ageRestriction', 'true');

@@ -73,7 +73,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('sends events in the order in which they happened, even if a later one is ready first', async () => {
+it('sends events to analytics in the order in which they happened', async () => {
   let answer: (settings: object) => void;
   const { layer, session } = await start({ user: new Promise(resolve => (answer = resolve)) });
   const products = [product(1, {}, { names: { 2: { short: 'Milk' } } })];
@@ -186,7 +186,7 @@ it('sends log entries to the back end even if analytics is off', async () => {
   expect(await layer.getGaParams()).toBeUndefined();
 });
 
-it('sends events to the phone app’s own analytics, without nested fields or the e-mail address', async () => {
+it('sends events to the phone app’s analytics without the shopper’s e-mail address', async () => {
   const analytics = {
     logEvent: vi.fn(async () => undefined),
     setUserId: vi.fn(async () => undefined),
@@ -208,7 +208,7 @@ it('sends events to the phone app’s own analytics, without nested fields or th
   expect(await layer.getGaParams()).toMatchObject({ ga_gp: 'android', ga_gm: 2, ga_gci: 'phone-1' });
 });
 
-it('loads the retailer’s tag manager container once, after the shopper has given consent', async () => {
+it('loads the retailer’s tag manager only after the shopper has given consent', async () => {
   qv.tagManager = 'https://tags.example/t.js';
   const scripts = () => [...document.head.querySelectorAll('script[src*="tags.example"]')];
   const { events, consent } = await start({ retailer: { isCookieWallEnabled: true } });
@@ -237,7 +237,7 @@ describe('the analytics data of an order', () => {
     expect(found).toMatchObject({ ga_err: undefined, ga_warn: undefined });
   });
 
-  it('lists the missing visitor and session ids if analytics doesn’t return them in time', async () => {
+  it('contains a warning if analytics doesn’t return the visitor’s id in time', async () => {
     const { layer } = await start();
     await settled();
     vi.useFakeTimers();
@@ -249,7 +249,7 @@ describe('the analytics data of an order', () => {
   });
 });
 
-it('still sends later events if one event can’t be built', async () => {
+it('still sends later analytics events if one event causes an error', async () => {
   const { layer, goTo } = await start();
   const broken = {
     get item() {

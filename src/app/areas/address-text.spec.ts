@@ -7,7 +7,7 @@ import { getCountries, getCountryAutocompleteOptions, getCountryCode } from './c
 
 const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
 
-it('reads city, street and zip code from the components of a suggested address', () => {
+it('reads the city, street and zip code of a suggested address', () => {
   expect(getAddressFromAutocomplete({})).toEqual({});
   const components = [
     component('Bath', 'postal_town'),
@@ -23,14 +23,14 @@ it('reads city, street and zip code from the components of a suggested address',
   });
 });
 
-it('writes the shopper’s first address, or a given one, in one line', () => {
+it('writes an address in one line, such as “3 Milsom St Bath”', () => {
   const home = { text1: '', text2: '3 Milsom St', city: 'Bath' };
   expect(compiledUserAddress({ addresses: [home] })).toBe('3 Milsom St Bath');
   expect(compiledUserAddress({ addresses: [home] }, { text1: 'Here', country: 'Israel' })).toBe('Here Israel');
   expect(compiledUserAddress({ addresses: [] }, home)).toBeUndefined();
 });
 
-it('finds a country’s code by its name, and lists the countries in alphabetical order', () => {
+it('finds the code of a country by its name', () => {
   expect(getCountryCode('isRAEL')).toBe('IL');
   expect(getCountryCode('Atlantis')).toBeNull();
   expect(getCountries()).toContainEqual({ name: 'France', isoCode: 'FR' });
@@ -40,13 +40,13 @@ it('finds a country’s code by its name, and lists the countries in alphabetica
 
 it.each([
   [
-    'building with a name and number',
+    'with the name and number of the building',
     { buildingNumber: '12', buildingName: 'Mill House', subBuildingName: 'Flat 2' },
     'Flat 2, Mill House, 12 Milsom St',
     'Flat 2, Mill House, 12, Milsom St, Bath BA1 1DA, UK',
   ],
-  ['building without a name or number', {}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
-])('writes an address that was found by its zip code in one line (%s)', async (_, building, text1, description) => {
+  ['without a building if its name and number aren’t known', {}, 'Milsom St', 'Milsom St, Bath BA1 1DA, UK'],
+])('writes an address that was found by its zip code in one line, %s', async (_, building, text1, description) => {
   const request = async () => ({ results: [{ street: 'Milsom St', city: 'Bath', country: 'UK', ...building }] });
   TestBed.configureTestingModule({
     providers: [

@@ -37,7 +37,7 @@ beforeEach(() => {
 
 afterEach(() => void vi.useRealTimers());
 
-it('measures the distance to each branch, or to its city if the branch has no coordinates', async () => {
+it('calculates the distance to a branch’s city if the branch has no coordinates', async () => {
   positionByAddress.mockResolvedValue({ lat: 33, lng: 35 });
   const branches = [branch(1, 32), branch(2)];
   await distances.calcBranchesDistance(branches);
@@ -45,7 +45,7 @@ it('measures the distance to each branch, or to its city if the branch has no co
   expect(branches[1]).toMatchObject({ distanceNum: '3' });
 });
 
-it('skips a branch without a location or a route, and measures the next one', async () => {
+it('calculates the distances to the other branches if one branch can’t be located', async () => {
   positionByAddress.mockRejectedValue({ statusCode: 500 });
   route.mockImplementationOnce((_, done) => done(null, 'ZERO_RESULTS'));
   const branches = [branch(1), branch(2, 31), branch(3, 32)];
@@ -53,13 +53,13 @@ it('skips a branch without a location or a route, and measures the next one', as
   expect(branches.map(each => each.distanceNum)).toEqual([undefined, undefined, '2']);
 });
 
-it('measures the nearest branches first, and those without coordinates last', async () => {
+it('calculates road distances first for the branches that are nearest in a straight line', async () => {
   positionByAddress.mockResolvedValue({ lat: 30, lng: 35 });
   await distances.calcBranchesDistance([branch(1, 33), branch(2), branch(3, 28), branch(4, 31)]);
   expect(route.mock.calls.map(([{ destination }]) => destination.lat)).toEqual([31, 28, 33, 30]);
 });
 
-it('repeats a request that exceeds the limit of the route service', async () => {
+it('asks the maps service again if it has refused a request because there were too many', async () => {
   route.mockImplementationOnce((_, done) => done(null, 'OVER_QUERY_LIMIT'));
   const branches = [branch(1, 31)];
   const done = distances.calcBranchesDistance(branches);
@@ -68,7 +68,7 @@ it('repeats a request that exceeds the limit of the route service', async () => 
   expect(branches[0].distanceNum).toBe('1');
 });
 
-it('measures each branch only once, unless the shopper moves', async () => {
+it('calculates the distance to a branch again only after the shopper has moved', async () => {
   const branches = [branch(1, 31), branch(2, 32)];
   await distances.calcBranchesDistance(branches.slice(1));
   await Promise.all([distances.calcBranchesDistance(branches), distances.calcBranchesDistance(branches)]);
@@ -78,7 +78,7 @@ it('measures each branch only once, unless the shopper moves', async () => {
   expect(route).toHaveBeenCalledTimes(4);
 });
 
-it('measures nothing if the shopper doesn’t share their position', async () => {
+it('calculates no distances if the shopper doesn’t share their location', async () => {
   getUserLocation.mockResolvedValue(undefined);
   await distances.calcBranchesDistance([branch(1, 31)]);
   expect(route).not.toHaveBeenCalled();

@@ -27,12 +27,12 @@ function setUp(areaId?: number): ChosenArea {
 }
 
 it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
-  ['different branch', '5', true],
-  ['no branch of their own', '', true],
-  ['not for their own branch', '6', false],
-  ['new device, but not for the branch in their account', '', false, 600],
-  ['new device, different branch than in their account', '', true, 500],
-])('notices that a link has opened another branch than the shopper’s own (%s)', (_, own, isVisiting, areaId) => {
+  ['is only visiting it if they usually shop in another branch', '5', true],
+  ['is only visiting it if they haven’t chosen a branch yet', '', true],
+  ['isn’t visiting if it is their own branch', '6', false],
+  ['isn’t visiting on a new device if the branch is in their account', '', false, 600],
+  ['is only visiting on a new device if their account has another branch', '', true, 500],
+])('a shopper who has opened a link to a branch %s', (_, own, isVisiting, areaId) => {
   const chosen = setUp(areaId);
   localStorage.setItem('zentaroBranchId', own);
   chosen.isQueryBranch = true;
@@ -41,10 +41,10 @@ it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
 });
 
 it.each([
-  ['another branch of the retailer', '5', true],
-  ['not for another retailer', '11', false],
-  ['not if the device’s storage is cleared', '', false],
-])('notices in this tab that another tab has changed the shopper’s branch (%s)', (_, own, isVisiting) => {
+  ['notices that the shopper has chosen another branch in another tab', '5', true],
+  ['ignores that the shopper has chosen another retailer in another tab', '11', false],
+  ['still has its branch after the device’s storage was cleared', '', false],
+])('this tab %s', (_, own, isVisiting) => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   expect(chosen.isVisiting).toBe(false);
@@ -53,10 +53,10 @@ it.each([
 });
 
 it.each([
-  ['same branch', false, '601', 601],
-  ['not if the tabs show different branches', false, '500', 600],
-  ['not if a link has opened this tab’s branch', true, '601', 600],
-])('an area chosen in another tab also applies to this tab (%s)', (_, isQueryBranch, stored, area) => {
+  ['also applies to this tab', false, '601', 601],
+  ['doesn’t apply to this tab if the tabs show different branches', false, '500', 600],
+  ['doesn’t apply to this tab if a link has opened this tab’s branch', true, '601', 600],
+])('an area chosen in another tab %s', (_, isQueryBranch, stored, area) => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);
@@ -66,7 +66,7 @@ it.each([
   expect(chosen.branchAreaId).toBe(area);
 });
 
-it('an area chosen in another tab doesn’t apply to this tab until the shopper leaves the checkout', async () => {
+it('during the checkout, an area chosen in another tab doesn’t apply to this tab yet', async () => {
   const isAtOrGoingTo = vi.spyOn(destination, 'isAtOrGoingTo').mockReturnValue(true);
   let arrive: (value?: undefined) => void;
   vi.spyOn(destination, 'nextArrival').mockImplementation(() => new Promise(resolve => (arrive = resolve)));
@@ -82,7 +82,7 @@ it('an area chosen in another tab doesn’t apply to this tab until the shopper 
   vi.restoreAllMocks();
 });
 
-it('choosing an area stores this tab’s branch, even if another tab has stored a different one', () => {
+it('choosing an area also stores its branch, even if another tab has stored a different one', () => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);

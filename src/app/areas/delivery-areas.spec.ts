@@ -53,7 +53,7 @@ describe('searching areas by name', () => {
     branch(3, [area(30, { name: 'Canteen' })], { isInstitutional: true }),
   ]);
 
-  it('suggests the names that contain the text, in alphabetical order and without duplicates', async () => {
+  it('suggests the names that contain the typed text, in alphabetical order', async () => {
     const areas = service([town]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual(['3100', 'Acre', 'Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
@@ -65,17 +65,17 @@ describe('searching areas by name', () => {
   });
 
   it.each([
-    ['haifa', [10]],
-    ['AREA 10', [10]],
-    ['acre', [12]],
-    ['nowhere', []],
-    ['', []],
-  ])('finds only delivery areas whose name is the typed text ("%s")', async (text, ids) => {
+    ['a delivery area, but no pickup point, by one of its names', 'haifa', [10]],
+    ['an area by its main name', 'AREA 10', [10]],
+    ['an area that has only one name', 'acre', [12]],
+    ['no area that is only for shopping in the store', 'nowhere', []],
+    ['no area if nothing is typed', '', []],
+  ])('finds %s', async (_, text, ids) => {
     const found = await service([town]).filterDeliveryAreas(TYPE_AREA, text);
     expect(found.areas.map(({ id }) => id)).toEqual(ids);
   });
 
-  it('offers the shoppers of an organisation only areas of branches that it may use', async () => {
+  it('offers the members of an organisation only areas of branches that they may use', async () => {
     const found = await service([town], [2, 3]).getAreas();
     expect(found.map(({ id }) => id)).toEqual([30]);
   });
@@ -84,7 +84,7 @@ describe('searching areas by name', () => {
 describe('searching areas by address', () => {
   const retailers = [retailer(1, [branch(1, [area(10)])]), retailer(2, [branch(2, [area(20), area(21)])])];
 
-  it('searches the areas of every retailer, and ignores a retailer without a match', async () => {
+  it('in a shop with several retailers, finds the one that delivers to the address', async () => {
     request.mockImplementation(({ url }) =>
       url.includes('retailers/1/')
         ? Promise.reject({ statusCode: 404 })
@@ -98,7 +98,7 @@ describe('searching areas by address', () => {
     expect(found.hasStreetNumber).toBe(true);
   });
 
-  it('rejects with the error of the back end', async () => {
+  it('rejects with the back end’s error if the address is ambiguous', async () => {
     request.mockRejectedValue({ statusCode: 300, response: { addresses: [] } });
     await expect(service(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main')).rejects.toMatchObject({
       statusCode: 300,
@@ -112,28 +112,32 @@ describe('choosing an area', () => {
   const setting = (settings: RetailerSettings['settings']) => ({ settings });
 
   it.each([
-    ['never if there is only one branch', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
-    ['at the start if there are two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
+    ['doesn’t ask for an area if it has only one branch', [retailer(1, [one])], CHOOSE_AREA_EVENT.NONE],
+    ['asks for an area at the start if it has two branches', [retailer(1, two)], CHOOSE_AREA_EVENT.ENTER_SITE],
     [
-      'with the first product if the settings say so',
+      'asks for an area with the first product if the settings say so',
       [retailer(1, two, setting({ chooseAreaOnEnterSite: false }))],
       CHOOSE_AREA_EVENT.CART_ACTIVITY,
     ],
     [
-      'at the start if the settings say so, even with one branch',
+      'asks for an area at the start if the settings say so, even with one branch',
       [retailer(1, [one], setting({ chooseAreaOnEnterSite: true }))],
       CHOOSE_AREA_EVENT.ENTER_SITE,
     ],
-    ['at the start if there are two retailers', [retailer(1, [one]), retailer(2, [])], CHOOSE_AREA_EVENT.ENTER_SITE],
-  ])('decides when to ask the shopper for an area (%s)', async (_, retailers, event) => {
+    [
+      'asks for an area at the start if it has two retailers',
+      [retailer(1, [one]), retailer(2, [])],
+      CHOOSE_AREA_EVENT.ENTER_SITE,
+    ],
+  ])('the shop %s', async (_, retailers, event) => {
     expect(await service(retailers).getChooseAreaEvent()).toBe(event);
   });
 
   it.each([
-    ['zip code by default', {}, TYPE_AREA, true],
-    ['retailer', { multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
-    ['name of an area', { multiDomainsPicker: '3' }, TYPE_AREA, false],
-  ])('the settings decide what the shopper has to enter (%s)', async (_, settings, mode, isZipCode) => {
+    ['a zip code by default', {}, TYPE_AREA, true],
+    ['a retailer if the settings say so', { multiDomainsPicker: '2' }, CHOOSE_RETAILER, false],
+    ['the name of an area if the settings say so', { multiDomainsPicker: '3' }, TYPE_AREA, false],
+  ])('asks for %s', async (_, settings, mode, isZipCode) => {
     const areas = service([retailer(1, [], { settings }), retailer(2, [])]);
     expect(await areas.getChooseAreaMode(true)).toBe(mode);
     expect(await areas.isZipCodeArea()).toBe(isZipCode);
@@ -146,21 +150,25 @@ describe('choosing an area', () => {
 });
 
 it.each([
-  ['street that contains the city', { location: 'Main st 5, Haifa', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['street without the city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
-  ['no address: only the name', {}, 'branch 1'],
-])('describes a branch by its name, street and city (%s)', async (_, more, text) => {
+  [
+    'shows a branch’s city only once if the street contains it, too',
+    { location: 'Main st 5, Haifa', city: 'Haifa' },
+    'branch 1 - Main st 5, Haifa',
+  ],
+  ['shows a branch’s name, street and city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
+  ['shows only a branch’s name if it has no address', {}, 'branch 1'],
+])('%s', async (_, more, text) => {
   const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
   expect(areas.getAreaAddressText((await areas.getAreas())[0])).toBe(text);
 });
 
-it('shows the name of a pickup point instead of its address if the branch has several', async () => {
+it('if a branch has several pickup points, shows their names instead of the address', async () => {
   const points = [area(10, { deliveryTypeId: PICKUP }), area(11, { deliveryTypeId: PICKUP })];
   const areas = service([retailer(1, [branch(1, points, { location: 'Main st 5' })])]);
   expect(areas.getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
 });
 
-it('uses the sublocality of an address as its city, if there is one', () => {
+it('uses the district in an address as its city, if there is one', () => {
   const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
   const address = service([retailer(1, [])]).addressComponentsToQvAddress([
     component('5', 'street_number'),
@@ -171,7 +179,7 @@ it('uses the sublocality of an address as its city, if there is one', () => {
   expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
 });
 
-it('requests only once whether an area offers nothing but “delivery within days”', async () => {
+it('asks the back end only once whether all deliveries in an area take days', async () => {
   request.mockResolvedValue({ areas: [{ id: 10, deliveryTimeTypes: [3] }] });
   const areas = service([retailer(1, [branch(1, [area(10)])], { isDeliveryWithinDaysByTag: true }), retailer(2, [])]);
   expect(await areas.isAreaDeliveryWithinDaysOnly(10, 1)).toBe(true);

@@ -26,12 +26,21 @@ function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1,
   return { delivery, filters, areas: () => setBranchArea.mock.calls.map(([id]) => id) };
 }
 
-it.each([
-  { name: 'open slot', isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
-  { name: 'unknown availability', mode: 2, tags: [1088], area: 11 },
-  { name: 'no open slot: scheduled delivery', isExpressSupported: false, mode: 1, tags: [], area: 10 },
-  { name: 'no longer offered: scheduled delivery', isOffered: false, mode: undefined, tags: [], area: 10 },
-])('keeps express mode only while it is available ($name)', ({ isExpressSupported, isOffered, mode, tags, area }) => {
+it.each<[string, { isExpressSupported?: boolean; isOffered?: boolean; mode?: number; tags: number[]; area: number }]>([
+  [
+    'express delivery stays selected during its time slot',
+    { isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
+  ],
+  ['express delivery stays selected while its slots aren’t known', { mode: 2, tags: [1088], area: 11 }],
+  [
+    'scheduled delivery replaces express delivery outside its time slot',
+    { isExpressSupported: false, mode: 1, tags: [], area: 10 },
+  ],
+  [
+    'scheduled delivery replaces express delivery if the shop no longer offers it',
+    { isOffered: false, mode: undefined, tags: [], area: 10 },
+  ],
+])('%s', (_, { isExpressSupported, isOffered, mode, tags, area }) => {
   const { delivery, filters, areas } = setUp({ mode: '2', tags: '1088', isOffered });
   delivery.setFoundAreasAndMove({
     scheduled,
@@ -42,11 +51,11 @@ it.each([
 });
 
 it.each([
-  { name: 'express if it is the default', deliveryModeToggle: 2, isExpress: true },
-  { name: 'scheduled if the shopper has chosen it', mode: '1', deliveryModeToggle: 2, isExpress: false },
-  { name: 'express if express products are shown', mode: '1', tags: '1088', isExpress: true },
-  { name: 'scheduled if other products are shown', tags: '5', isExpress: false },
-])('selects the delivery mode when the app starts: $name', ({ isExpress, ...setup }) => {
+  ['express delivery if that is the retailer’s default', { deliveryModeToggle: 2, isExpress: true }],
+  ['scheduled delivery if the shopper has chosen it before', { mode: '1', deliveryModeToggle: 2, isExpress: false }],
+  ['express delivery if the shop shows only express products', { mode: '1', tags: '1088', isExpress: true }],
+  ['scheduled delivery if the shop shows other products', { tags: '5', isExpress: false }],
+])('when the app starts, it selects %s', (_, { isExpress, ...setup }) => {
   const { delivery, filters } = setUp(setup);
   const before = filters();
   delivery.applyInitialMode();
@@ -54,7 +63,7 @@ it.each([
   expect(filters()).toEqual(isExpress ? [1088] : before);
 });
 
-it('if the app starts in express mode, it selects the branch’s express area', () => {
+it('if express delivery is selected at the start, the app also selects the branch’s express area', () => {
   const { delivery, areas } = setUp({ deliveryModeToggle: 2 });
   delivery.setFoundAreasAndMove({ scheduled, express, isExpressSupported: true });
   expect(areas()).toEqual([]);
@@ -62,7 +71,7 @@ it('if the app starts in express mode, it selects the branch’s express area', 
   expect(areas()).toEqual([11]);
 });
 
-it('in a branch that a link has opened, the chosen delivery mode isn’t stored', () => {
+it('after a link to another branch, a newly chosen delivery mode isn’t stored for later visits', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
   delivery.setModeAndArea(2);
   expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', []]);
@@ -79,7 +88,7 @@ it('a link to a branch without express delivery doesn’t change the stored deli
   expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBeNull();
 });
 
-it('choosing a delivery mode selects the matching area as soon as the app has found it', () => {
+it('choosing scheduled delivery also selects an area for it as soon as one is found', () => {
   const { delivery, areas } = setUp({ mode: '2' });
   delivery.setModeAndArea(1);
   expect(areas()).toEqual([]);
@@ -96,7 +105,7 @@ it('doesn’t select the express area if the shopper has meanwhile returned to s
   expect(areas()).toEqual([]);
 });
 
-it('after express delivery, finds the shopper’s previous area or pickup point again', () => {
+it('switching from express back to scheduled delivery returns to the previous pickup point', () => {
   const { delivery } = setUp({ mode: '1' });
   localStorage.setItem('zentaroBranchAreaId', '10');
   const answers = [1, 2].map(type => {

@@ -49,17 +49,17 @@ const area = (id: number, deliveryTypeId: number, localDelivery?: unknown) => ({
   timesObject: { times: { localDelivery } },
 });
 
-describe('requesting slots', () => {
+describe('loading the delivery slots', () => {
   const answer = area(10, DELIVERY, { 1: [day('2026-03-02', slot(1), slot(2))] });
 
-  it('sends dates as text', async () => {
+  it('sends the first and the last day as text', async () => {
     request.mockResolvedValue(answer);
     await times.getTimes(DELIVERY, { startDate: new Date('2026-03-05'), maxDisplayDays: '2026-03-09' });
     const days = { startDate: '2026-03-05T00:00:00.000Z', maxDisplayDays: '2026-03-09' };
     expect(request.mock.calls[0][0].params).toMatchObject(days);
   });
 
-  it('caches a response for 5 seconds, and returns a copy of it to each caller', async () => {
+  it('sends no second request within 5 seconds', async () => {
     request.mockResolvedValue(answer);
     const [first, second] = await Promise.all([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
     first.times!.localDelivery![1]![0].times.pop();
@@ -71,7 +71,7 @@ describe('requesting slots', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  it('a failed request rejects for all its callers, and the next call sends a new one', async () => {
+  it('sends a new request if the last one has failed', async () => {
     const failure = { statusCode: 404 };
     request.mockRejectedValueOnce(failure).mockResolvedValueOnce(answer);
     const both = await Promise.allSettled([times.getTimes(DELIVERY), times.getTimes(DELIVERY)]);
@@ -81,15 +81,20 @@ describe('requesting slots', () => {
 
   const address = { city: 'Haifa' };
   it.each([
-    ['delivery: also express slots', DELIVERY, { address }, { deliveryTypeId: [1, 5], address, languageId: 2 }],
-    ['pickup: only pickup slots', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
     [
-      'products that take days: only “delivery within days”',
+      'scheduled and express slots for a delivery',
+      DELIVERY,
+      { address },
+      { deliveryTypeId: [1, 5], address, languageId: 2 },
+    ],
+    ['only pickup slots for a pickup', PICKUP, { address }, { deliveryTypeId: 2, address: null }],
+    [
+      'only slots “within days” if the products in the cart take days',
       DELIVERY,
       { isDeliveryWithinDaysByTag: true },
       { deliveryTimeTypeId: 3 },
     ],
-  ])('the requested slots depend on the delivery type and the cart (%s)', async (_, type, query, sent) => {
+  ])('requests %s', async (_, type, query, sent) => {
     cart.total = { crossProductTagTypes: { 4: 4 } };
     request.mockResolvedValue(answer);
     await times.getTimes(type, query);
@@ -111,18 +116,23 @@ describe('searching for the next slot', () => {
   const withinDays = slot(4, undefined, { type: 3 });
 
   it.each([
-    ['several days', { 1: [day('a', late), day('b', early)] }, undefined, 2],
-    ['delivery within hours', { 2: withinHours, 1: [day('a', early)] }, undefined, 3],
-    ['delivery within days, if there is no other slot', { 1: [day('a')], 3: withinDays }, undefined, 4],
-    ['a pickup slot before the first delivery', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
-  ])('finds the slot that comes first (%s)', async (_, delivery, pickup, id) => {
+    ['the earliest slot of several days', { 1: [day('a', late), day('b', early)] }, undefined, 2],
+    [
+      'a delivery “within hours” that comes before the scheduled ones',
+      { 2: withinHours, 1: [day('a', early)] },
+      undefined,
+      3,
+    ],
+    ['a delivery “within days” if there is no other slot', { 1: [day('a')], 3: withinDays }, undefined, 4],
+    ['a pickup that comes before the first delivery', { 1: [day('a', late)] }, { 1: [day('b', early)] }, 2],
+  ])('finds %s', async (_, delivery, pickup, id) => {
     answers(area(10, DELIVERY, delivery), pickup && area(20, PICKUP, pickup));
     const next = await times.getNextDeliveryTimes(holder);
     expect(next?.nextTime?.id).toBe(id);
     expect(holder.times?.[0].id).toBe(id);
   });
 
-  it('finds a slot of the chosen area’s delivery type, even if another type has an earlier one', async () => {
+  it('finds the next delivery, not an earlier pickup, if the shopper has chosen a delivery area', async () => {
     answers(area(10, DELIVERY, { 1: [day('a', late)] }), area(20, PICKUP, { 1: [day('b', early)] }));
     const next = await times.getNextDeliveryTimes(holder, { id: 10, deliveryTypeId: DELIVERY });
     expect(next).toMatchObject({ nextTime: { id: 1, date: 'a' }, area: { id: 10 } });
@@ -131,25 +141,28 @@ describe('searching for the next slot', () => {
   });
 
   it.each([
-    ['outage', 'none', { statusCode: 503 }, DELIVERY, undefined, 'true'],
-    ['area without delivery', 'pickup point', { statusCode: 404 }, DELIVERY, 20, 'false'],
-    ['outage, but pickup is chosen', 'pickup point', { statusCode: 503 }, PICKUP, 20, 'true'],
-  ])(
-    'without delivery slots, the found area depends on the reason (%s: %s)',
-    async (_, __, failure, deliveryTypeId, id, isExpressSupported) => {
-      localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
-      const pickup = area(20, PICKUP, { 1: [day('a', late)] });
-      request.mockImplementation(async ({ params }) => {
-        if (params.deliveryTypeId === PICKUP) return pickup;
-        throw failure;
-      });
-      const next = await times.getNextDeliveryTimes(holder, { id: deliveryTypeId * 10, deliveryTypeId });
-      expect(next?.area?.id).toBe(id);
-      expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
-    },
-  );
+    ['finds no area if the slots can’t be loaded', { statusCode: 503 }, DELIVERY, undefined, 'true'],
+    ['finds a pickup point if the area has no deliveries', { statusCode: 404 }, DELIVERY, 20, 'false'],
+    [
+      'finds the chosen pickup point even if the delivery slots can’t be loaded',
+      { statusCode: 503 },
+      PICKUP,
+      20,
+      'true',
+    ],
+  ])('%s', async (_, failure, deliveryTypeId, id, isExpressSupported) => {
+    localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'true');
+    const pickup = area(20, PICKUP, { 1: [day('a', late)] });
+    request.mockImplementation(async ({ params }) => {
+      if (params.deliveryTypeId === PICKUP) return pickup;
+      throw failure;
+    });
+    const next = await times.getNextDeliveryTimes(holder, { id: deliveryTypeId * 10, deliveryTypeId });
+    expect(next?.area?.id).toBe(id);
+    expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
+  });
 
-  it('finds no slot if the back end reports none', async () => {
+  it('finds no slot if the back end reports that none is free', async () => {
     answers({ ...area(10, DELIVERY), areas: [], haveAvailableDeliverySlots: false }, undefined);
     const next = await times.getNextDeliveryTimes(holder);
     expect(next).toMatchObject({ nextTime: undefined, noAvailableDeliverySlots: true });
@@ -163,15 +176,15 @@ describe('express delivery', () => {
   const scheduled = area(10, DELIVERY, {});
 
   it.each([
-    ['during the slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
-    ['after the slot: not available', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
+    ['is available during its slot', express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z'), 11, 'true'],
+    ['isn’t available after its slot', express('2026-03-02T09:00:00Z', '2026-03-02T10:00:00Z'), undefined, 'false'],
     [
-      'full slot: not available',
+      'isn’t available if its slot is full',
       express('2026-03-02T10:00:00Z', '2026-03-02T11:00:00Z', { isFull: true }),
       undefined,
       'false',
     ],
-  ])('is available only during its slot, in the device’s time zone (%s)', async (_, found, id, stored) => {
+  ])('%s', async (_, found, id, stored) => {
     vi.setSystemTime(new Date('2026-03-02T10:30:00'));
     request.mockResolvedValue({ ...scheduled, areas: [found, scheduled] });
     await times.getNextDeliveryTimes({});
@@ -181,17 +194,32 @@ describe('express delivery', () => {
   });
 
   it.each([
-    ['quantity at the limit: available', 10, undefined, { isUnderQuantityLimit: true, isEnabled: true }],
-    ['quantity above the limit: not available', 9.5, { 3: 3 }, { isUnderQuantityLimit: false, isEnabled: true }],
-    ['unsuitable products: not available', null, { none: true }, { isUnderQuantityLimit: true, isEnabled: false }],
-  ])('depends on the quantity and kind of products in the cart (%s)', (_, limit, crossProductTagTypes, suits) => {
+    [
+      'accepts a cart with exactly the highest quantity that it allows',
+      10,
+      undefined,
+      { isUnderQuantityLimit: true, isEnabled: true },
+    ],
+    [
+      'refuses a cart with a higher quantity than it allows',
+      9.5,
+      { 3: 3 },
+      { isUnderQuantityLimit: false, isEnabled: true },
+    ],
+    [
+      'refuses a cart with products that can’t be delivered by express',
+      null,
+      { none: true },
+      { isUnderQuantityLimit: true, isEnabled: false },
+    ],
+  ])('%s', (_, limit, crossProductTagTypes, suits) => {
     cart.lines = [4, 3.5, 2.5].map(quantity => ({ type: 1, quantity, product: {} })) as never;
     cart.total = { crossProductTagTypes };
     expect(times.getExpressTimeProductTagLimits(true, limit)).toEqual(suits);
   });
 });
 
-it('starts the week with today in the retailer’s time zone', () => {
+it('the list of delivery days starts with today in the retailer’s time zone', () => {
   const week = times.timesObject({ 0: [{ id: 1, type: 1 }] })[1]!;
   expect(week.map(({ day, isToday, times }) => [day, isToday, times.length])).toEqual([
     [0, true, 1],

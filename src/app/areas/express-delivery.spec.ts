@@ -52,45 +52,36 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
 
 describe('express delivery in the slot picker', () => {
   const now = new Date(2026, 2, 2, 11).getTime();
-  it.each([
-    { name: 'open slot', day: today([slot]), found: slot },
-    { name: 'slot that has ended: not offered', day: today([slot]), at: now + 3_600_001, found: undefined },
-    { name: 'full slot: not offered', day: today([{ ...slot, isFull: true }]), found: undefined },
-    { name: 'slot of another type: not offered', day: today([{ ...slot, type: 1 }]), found: undefined },
-    { name: 'slot on another day: not offered', day: today([slot], { isToday: false }), found: undefined },
-  ])('is offered only while an express slot is open ($name)', ({ day, at = now, found }) => {
+  it.each<[string, { day: SlotDay; at?: number; found?: TimeSlot }]>([
+    ['is offered during its time slot', { day: today([slot]), found: slot }],
+    ['isn’t offered after its time slot has ended', { day: today([slot]), at: now + 3_600_001, found: undefined }],
+    ['isn’t offered if its time slot is full', { day: today([{ ...slot, isFull: true }]), found: undefined }],
+    ['isn’t offered if there are only scheduled slots', { day: today([{ ...slot, type: 1 }]), found: undefined }],
+    ['isn’t offered if its time slot is on another day', { day: today([slot], { isToday: false }), found: undefined }],
+  ])('%s', (_, { day, at = now, found }) => {
     expect(findOpenExpress([day], at)?.slot).toBe(found);
     expect(day.times).toHaveLength(1);
   });
 
-  it.each([
-    { name: 'suitable cart', wrong: 0, lines: 3, asked: 0, chosen: true },
-    {
-      name: 'unsuitable product removed',
-      wrong: 1,
-      lines: 3,
-      answer: { isConfirmed: true },
-      asked: 1,
-      chosen: true,
-    },
-    {
-      name: 'unsuitable product kept: refused',
-      wrong: 1,
-      lines: 3,
-      answer: { isConfirmed: false },
-      asked: 1,
-      chosen: false,
-    },
-    { name: 'too many products: refused', wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
-    {
-      name: 'too many products, some to be removed',
-      wrong: 0,
-      lines: 30,
-      answer: { isChangeExpressDelivery: true },
-      asked: 1,
-      chosen: true,
-    },
-  ])('accepts only a suitable cart ($name)', async ({ wrong, lines, answer, asked, chosen }) => {
+  it.each<[string, { wrong: number; lines: number; answer?: object; asked: number; chosen: boolean }]>([
+    ['can be chosen if it accepts all products in the cart', { wrong: 0, lines: 3, asked: 0, chosen: true }],
+    [
+      'can be chosen if the shopper removes a product that it doesn’t accept',
+      { wrong: 1, lines: 3, answer: { isConfirmed: true }, asked: 1, chosen: true },
+    ],
+    [
+      'can’t be chosen if the shopper keeps a product that it doesn’t accept',
+      { wrong: 1, lines: 3, answer: { isConfirmed: false }, asked: 1, chosen: false },
+    ],
+    [
+      'can’t be chosen with too many products in the cart',
+      { wrong: 0, lines: 30, answer: undefined, asked: 1, chosen: false },
+    ],
+    [
+      'can be chosen with too many products if the shopper agrees to adjust the cart',
+      { wrong: 0, lines: 30, answer: { isChangeExpressDelivery: true }, asked: 1, chosen: true },
+    ],
+  ])('%s', async (_, { wrong, lines, answer, asked, chosen }) => {
     const { dialog, express, setBranchArea } = create({ wrong, lines, answer });
     expect(await express.switchToExpress()).toBe(chosen);
     expect(dialog).toHaveBeenCalledTimes(asked);
@@ -98,7 +89,7 @@ describe('express delivery in the slot picker', () => {
     expect(setBranchArea.mock.calls).toEqual(chosen ? [[9, 'Fast', true]] : []);
   });
 
-  it('is offered, but not preselected, to a shopper in scheduled mode', () => {
+  it('isn’t preselected if the shopper has chosen scheduled delivery', () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
     localStorage.setItem('zentaroAreaSupportedExpressDelivery', 'false');
     const { express } = create();

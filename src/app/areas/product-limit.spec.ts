@@ -3,9 +3,9 @@ import { EnLanguage } from '../translations/languages';
 import { limitMessage } from './product-limit';
 
 it.each([
-  { own: undefined, text: 'You have 5 products in your cart, and express delivery takes 3 at most.' },
-  { own: 'No more than {max_cart} by {delivery type}', text: 'No more than 3 by express delivery' },
-])('tells the shopper that express delivery limits the number of products ("$text")', ({ own, text }) => {
+  ['You have 5 products in your cart, and express delivery takes 3 at most.', undefined],
+  ['No more than 3 by express delivery', 'No more than {max_cart} by {delivery type}'],
+])('says how many products express delivery accepts: "%s"', (text, own) => {
   const productLimitInCart = JSON.stringify({
     itemLimitExceededWarning: { maxProduct: 3 },
     itemLimitExceededMessageAtCheckout: { popUpMessage: { 2: own } },

@@ -23,7 +23,7 @@ it.each([
   ['doesn’t replace', 'gets the cart of another device', added([rice], false), {}],
   ['doesn’t replace', 'adds a product to an order', added([rice]), { editOrderId: 5 }],
   ['doesn’t replace', 'adds a product in a branch that a link has opened', added([rice]), { isVisiting: true }],
-])('an area chosen as a guest %s the account’s area when the shopper %s', (outcome, _, [name, payload], place) => {
+])('after a login, the guest’s area %s the account’s when the shopper %s', (outcome, _, [name, payload], place) => {
   const storeInAccount = vi.fn();
   const here = { branch: { id: 2 }, getBranchArea: () => ({ id: 20 }), getLines: () => [rice], ...place };
   TestBed.configureTestingModule({

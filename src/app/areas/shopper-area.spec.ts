@@ -28,9 +28,9 @@ it.each([
 });
 
 it.each([
-  ['once the cart is synchronised', 10, 1],
-  ['not if the shopper chooses a third area in the meantime', 11, 0],
-])('updates the delivery fee after a change of area (%s)', async (_, chosenLater, told) => {
+  ['updates the delivery fee once the cart is synchronised', 10, 1],
+  ['doesn’t update the delivery fee if the shopper has already chosen yet another area', 11, 0],
+])('after a change of the area, %s', async (_, chosenLater, told) => {
   localStorage.setItem('serverCartId', '7');
   const request = vi.fn(async () => ({}));
   const validateDeliveryItemsLimit = vi.fn(async () => undefined);

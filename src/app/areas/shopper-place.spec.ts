@@ -10,9 +10,9 @@ import { ShopperPlace } from './shopper-place';
 afterEach(() => localStorage.clear());
 
 it.each([
-  ['chosen by the shopper', true],
-  ['selected by default', false],
-])('after a visit to another branch, the area still counts as chosen or default (%s)', async (_, isChosen) => {
+  ['that the shopper has chosen their area', true],
+  ['that it has chosen the shopper’s area by default', false],
+])('back from another branch, the app still knows %s', async (_, isChosen) => {
   const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
   const go = (branch: Branch) => {
     chosen.setBranch(branch);

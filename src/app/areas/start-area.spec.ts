@@ -22,7 +22,6 @@ const zips = { names: [{ name: '1001' }, { name: '1002' }] };
 const pickup = { deliveryTypeId: PICKUP };
 
 interface Case {
-  it: string;
   branches: Branch[];
   stored?: Partial<StoredArea>;
   event?: (typeof CHOOSE_AREA_EVENT)[keyof typeof CHOOSE_AREA_EVENT];
@@ -32,118 +31,122 @@ interface Case {
   gives: [branch?: number, area?: number, text?: string];
 }
 
-const cases: Case[] = [
-  {
-    it: 'no branch if the shopper’s branch is closed and there are several others',
-    branches: [branch(5, { isDisabled: true }), branch(6), branch(7)],
-    stored: { branchId: 5 },
-    gives: [],
-  },
-  {
-    it: 'the first available branch if the shopper is asked for an area later',
-    branches: [branch(5, { isOnline: false }), branch(6), branch(7)],
-    event: CART_ACTIVITY,
-    gives: [6],
-  },
-  {
-    it: 'the retailer’s default branch',
-    branches: [branch(6), branch(7, { isDefault: true })],
-    event: CART_ACTIVITY,
-    gives: [7],
-  },
-  {
-    it: 'the first branch and area for a search engine',
-    branches: [branch(6), branch(7)],
-    stored: { isPrerender: true },
-    gives: [6, 60, 'area 60'],
-  },
-  {
-    it: 'the stored branch even if it has no areas',
-    branches: [branch(5, { areas: [] }), branch(6)],
-    stored: { branchId: 5 },
-    gives: [5],
-  },
-  {
-    it: 'the first branch if none is available',
-    branches: [branch(5, { isDisabled: true }), branch(6, { areas: [area(1, { deliveryTypeId: SCAN_AND_GO })] })],
-    gives: [5],
-  },
-  {
-    it: 'the area with its stored name if it still has this name',
-    branches: [branch(5, { areas: [area(50, zips)] })],
-    stored: { branchId: 5, branchAreaId: 50, branchAreaText: '1002' },
-    gives: [5, 50, '1002'],
-  },
-  {
-    it: 'the area with a new name if it no longer has the stored one',
-    branches: [branch(5, { areas: [area(50, zips)] })],
-    stored: { branchId: 5, branchAreaId: 50, branchAreaText: '9999' },
-    gives: [5, 50, '1001'],
-  },
-  {
-    it: 'the area with its main name if shoppers enter an address',
-    branches: [branch(5, { areas: [area(50, zips)] })],
-    mode: TYPE_GOOGLE_ADDRESS,
-    stored: { branchId: 5, branchAreaId: 50, branchAreaText: '1002' },
-    gives: [5, 50, 'area 50'],
-  },
-  {
-    it: 'the default area if the branch no longer has the stored one',
-    branches: [branch(5, { areas: [area(50), area(51, { isDefault: true, ...zips })] })],
-    event: NONE,
-    stored: { branchId: 5, branchAreaId: 99, branchAreaText: 'gone' },
-    gives: [5, 51, 'area 51'],
-  },
-  {
-    it: 'no area if the branch has only a pickup point',
-    branches: [branch(5, { areas: [area(50, pickup)] })],
-    event: NONE,
-    gives: [5],
-  },
-  {
-    it: 'a pickup point if it comes first and the settings allow that',
-    branches: [branch(5, { areas: [area(50, pickup), area(51)] })],
-    event: NONE,
-    deliveryMethodDefault: 1,
-    gives: [5, 50, 'area 50'],
-  },
-  {
-    it: 'a delivery area instead of a removed area, even if a pickup point comes first',
-    branches: [branch(5, { areas: [area(50, pickup), area(51)] })],
-    event: NONE,
-    deliveryMethodDefault: 1,
-    stored: { branchAreaId: 99, branchAreaText: 'gone' },
-    gives: [5, 51, 'area 51'],
-  },
-  {
-    it: 'a delivery area if the setting for pickup points is a text, not a number',
-    branches: [branch(5, { areas: [area(50, pickup), area(51)] })],
-    event: NONE,
-    deliveryMethodDefault: '1',
-    gives: [5, 51, 'area 51'],
-  },
-  {
-    it: 'the branch in the URL',
-    branches: [branch(5), branch(6, { areas: [area(60, zips)] })],
-    stored: { branchId: 5, branchAreaId: 50, branchAreaText: 'area 50', queryBranchId: 6 },
-    gives: [6, 60, '1001'],
-  },
-  {
-    it: 'the stored branch if the branch in the URL is closed',
-    branches: [branch(5, { isOnline: false }), branch(6), branch(7)],
-    stored: { branchId: 7, branchAreaId: 70, branchAreaText: 'area 70', queryBranchId: 5 },
-    gives: [7, 70, 'area 70'],
-  },
-  {
-    it: 'the only available branch if the branch in the URL is closed',
-    branches: [branch(5, { isOnline: false }), branch(6)],
-    stored: { queryBranchId: 5 },
-    gives: [6, 60, 'area 60'],
-  },
-];
-
-it.each(cases.map(each => [each.it, each] as const))(
-  'when the app starts, it selects a branch and area: %s',
+it.each<[string, Case]>([
+  [
+    'no branch if the shopper’s last one is closed and there are several others',
+    { branches: [branch(5, { isDisabled: true }), branch(6), branch(7)], stored: { branchId: 5 }, gives: [] },
+  ],
+  [
+    'the first available branch if the shop asks for an area only with the first product',
+    { branches: [branch(5, { isOnline: false }), branch(6), branch(7)], event: CART_ACTIVITY, gives: [6] },
+  ],
+  [
+    'the retailer’s default branch',
+    { branches: [branch(6), branch(7, { isDefault: true })], event: CART_ACTIVITY, gives: [7] },
+  ],
+  [
+    'the first branch and area for a search engine',
+    { branches: [branch(6), branch(7)], stored: { isPrerender: true }, gives: [6, 60, 'area 60'] },
+  ],
+  [
+    'the shopper’s last branch even if it has no areas',
+    { branches: [branch(5, { areas: [] }), branch(6)], stored: { branchId: 5 }, gives: [5] },
+  ],
+  [
+    'the first branch even if no branch is available',
+    {
+      branches: [branch(5, { isDisabled: true }), branch(6, { areas: [area(1, { deliveryTypeId: SCAN_AND_GO })] })],
+      gives: [5],
+    },
+  ],
+  [
+    'the shopper’s last area with the name that they entered',
+    {
+      branches: [branch(5, { areas: [area(50, zips)] })],
+      stored: { branchId: 5, branchAreaId: 50, branchAreaText: '1002' },
+      gives: [5, 50, '1002'],
+    },
+  ],
+  [
+    'the shopper’s last area with another name if the one that they entered is gone',
+    {
+      branches: [branch(5, { areas: [area(50, zips)] })],
+      stored: { branchId: 5, branchAreaId: 50, branchAreaText: '9999' },
+      gives: [5, 50, '1001'],
+    },
+  ],
+  [
+    'the shopper’s last area with its main name if shoppers enter an address',
+    {
+      branches: [branch(5, { areas: [area(50, zips)] })],
+      mode: TYPE_GOOGLE_ADDRESS,
+      stored: { branchId: 5, branchAreaId: 50, branchAreaText: '1002' },
+      gives: [5, 50, 'area 50'],
+    },
+  ],
+  [
+    'the default area if the branch no longer has the shopper’s last one',
+    {
+      branches: [branch(5, { areas: [area(50), area(51, { isDefault: true, ...zips })] })],
+      event: NONE,
+      stored: { branchId: 5, branchAreaId: 99, branchAreaText: 'gone' },
+      gives: [5, 51, 'area 51'],
+    },
+  ],
+  [
+    'no area if the branch has only a pickup point',
+    { branches: [branch(5, { areas: [area(50, pickup)] })], event: NONE, gives: [5] },
+  ],
+  [
+    'a pickup point if it is the branch’s first area and the settings allow that',
+    {
+      branches: [branch(5, { areas: [area(50, pickup), area(51)] })],
+      event: NONE,
+      deliveryMethodDefault: 1,
+      gives: [5, 50, 'area 50'],
+    },
+  ],
+  [
+    'a delivery area if the shopper’s last area no longer exists',
+    {
+      branches: [branch(5, { areas: [area(50, pickup), area(51)] })],
+      event: NONE,
+      deliveryMethodDefault: 1,
+      stored: { branchAreaId: 99, branchAreaText: 'gone' },
+      gives: [5, 51, 'area 51'],
+    },
+  ],
+  [
+    'a delivery area if the setting for pickup points is a text, not a number',
+    {
+      branches: [branch(5, { areas: [area(50, pickup), area(51)] })],
+      event: NONE,
+      deliveryMethodDefault: '1',
+      gives: [5, 51, 'area 51'],
+    },
+  ],
+  [
+    'the branch in the URL',
+    {
+      branches: [branch(5), branch(6, { areas: [area(60, zips)] })],
+      stored: { branchId: 5, branchAreaId: 50, branchAreaText: 'area 50', queryBranchId: 6 },
+      gives: [6, 60, '1001'],
+    },
+  ],
+  [
+    'the shopper’s last branch if the branch in the URL is closed',
+    {
+      branches: [branch(5, { isOnline: false }), branch(6), branch(7)],
+      stored: { branchId: 7, branchAreaId: 70, branchAreaText: 'area 70', queryBranchId: 5 },
+      gives: [7, 70, 'area 70'],
+    },
+  ],
+  [
+    'the only available branch if the branch in the URL is closed',
+    { branches: [branch(5, { isOnline: false }), branch(6)], stored: { queryBranchId: 5 }, gives: [6, 60, 'area 60'] },
+  ],
+])(
+  'when the app starts, it selects %s',
   (_, { branches, stored, event = ENTER_SITE, mode = TYPE_AREA, deliveryMethodDefault, gives }) => {
     const retailer: RetailerSettings = { id: 1, branches, settings: { deliveryMethodDefault } };
     const start = chooseStartArea(

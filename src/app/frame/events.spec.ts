@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Events } from './events';
 
-it('emit calls every listener that hasn’t been removed, even if another listener throws', () => {
+it('emit() calls the other listeners even if one of them throws an error', () => {
   const events = TestBed.inject(Events);
   const heard: string[] = [];
   const reported = vi.spyOn(console, 'error').mockReturnValue();

@@ -2,7 +2,7 @@ import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 
 const DAY = 24 * 60 * 60_000;
 
-it('removes stored values depending on their owner, such as the shopper or the device', () => {
+it('removing a shopper’s stored data keeps the choice about cookies', () => {
   onDevice.setItem('unansweredOrder', '{}');
   onDevice.setItem('approvedCookies', '{}');
   onDevice.setItem('newAddress', '{}');
@@ -56,7 +56,7 @@ it('on a site of several retailers, stored data expires separately for each reta
   vi.useRealTimers();
 });
 
-it('removes expired data from the browser’s storage at the start, and when it is read', () => {
+it('removes expired data from the browser’s storage when the app starts', () => {
   vi.useFakeTimers();
   const rules = { invitation: ['device', 5], choice: ['device'] } satisfies ConstructorParameters<typeof Kept>[1];
   const kept = new Kept('localStorage', rules);

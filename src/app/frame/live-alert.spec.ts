@@ -3,7 +3,7 @@ import { setLiveAlert } from './live-alert';
 it.each([
   ['Found X results', 12, 'Found 12 results'],
   ['Pepsi MAX was added', undefined, 'Pepsi MAX was added'],
-])('lets a screen reader say a text, with the value instead of “X”: "%s", %s', (text, value, heard) => {
+])('for the text "%s" and the value %s, a screen reader says "%s"', (text, value, heard) => {
   setLiveAlert(text, value, true);
   expect(document.querySelector('[role=alert]')!.textContent).toBe(heard);
 });

@@ -3,7 +3,7 @@ import { QvLocalCache } from './local-cache';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('loads up to 100 records per request, and retries only those of a failed request after a minute', async () => {
+it('loads at most 100 records with each request', async () => {
   const fetch = vi.fn(async (ids: number[]) => {
     if (ids.includes(150) && fetch.mock.calls.length < 4) throw new Error('out of reach');
     return ids.filter(id => id !== 7).map(id => ({ id }));

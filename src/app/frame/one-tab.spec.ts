@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllGlobals());
 it.each([
   ['a browser with the Web Locks API', { locks: mockLocks() }],
   ['a browser without the Web Locks API', {}],
-])('isUnderway returns whether work with the given name is in progress (%s)', async (_, navigator) => {
+])('isUnderway() returns true only while work with the same name is in progress (%s)', async (_, navigator) => {
   vi.stubGlobal('navigator', navigator);
   const asked = isUnderway('order');
   const answers = await runUnlessBusy('order', () => Promise.all([asked, isUnderway('order')]));

@@ -1,11 +1,11 @@
 import { quietly } from './quietly';
 
 it.each([
-  ['failed request: not logged', { statusCode: 500 }, 0],
-  ['closed dialog: not logged', undefined, 0],
-  ['TypeError: logged', new TypeError('Cannot read'), 1],
-  ['error of Angular: logged', new Error('NG0203'), 1],
-])('quietly() ignores failures, but logs those that are faults in the code (%s)', async (_name, failure, told) => {
+  ['ignores a failed request', { statusCode: 500 }, 0],
+  ['ignores a closed dialog', undefined, 0],
+  ['logs a TypeError', new TypeError('Cannot read'), 1],
+  ['logs an error of Angular', new Error('NG0203'), 1],
+])('quietly() %s', async (_name, failure, told) => {
   const console = vi.spyOn(globalThis.console, 'error').mockReturnValue();
   expect(await quietly(Promise.reject(failure))).toBeUndefined();
   expect(console).toHaveBeenCalledTimes(told);

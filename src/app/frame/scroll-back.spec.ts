@@ -22,10 +22,10 @@ function listed() {
 }
 
 it.each([
-  ['until the wanted position is reached', 0, 5000],
-  ['even if the shopper taps before the list can scroll', 100, 5000],
-  ['but stops when the shopper taps later', 5000, 2000],
-])('scrollBack goes on scrolling while the list is loading, %s', async (_, tappedAfter, place) => {
+  ['scrolls until it is where the shopper left it', 0, 5000],
+  ['scrolls even if the shopper has tapped before it could scroll', 100, 5000],
+  ['stops scrolling when the shopper taps', 5000, 2000],
+])('after “back”, a list that is still loading %s', async (_, tappedAfter, place) => {
   const list = listed();
   scrollBack(list, 5000);
   await vi.advanceTimersByTimeAsync(tappedAfter);

@@ -8,28 +8,28 @@ it.each([
   ['٠٥٠-۵۵۵-0101', '0505550101'],
   ['050-555-010I', '050-555-010I'],
   ['ann-marie.levi@example.com', 'ann-marie.levi@example.com'],
-])('the phone number in "%s" is %s', (text, number) => expect(parsePhone(text)).toBe(number));
+])('reads the phone number "%s" as "%s"', (text, number) => expect(parsePhone(text)).toBe(number));
 
 it.each([
   ['6031 8802 1234 5678', '6031880212345678'],
   ['424-101', '424101'],
   [' ١٢٣', '123'],
   ['1234 567q', '1234567q'],
-])('the digits of "%s" are %s', (text, number) => expect(parseDigits(text)).toBe(number));
+])('reads the card number or code "%s" as "%s"', (text, number) => expect(parseDigits(text)).toBe(number));
 
 it.each([
   ['6031 8802-1234', '60318802-1234'],
   ['6031\u20118802', '6031-8802'],
-])('the number in "%s", with its dashes, is %s', (text, number) => expect(parseDashed(text)).toBe(number));
+])('removes the blanks, but not the dashes, from "%s": "%s"', (text, number) => expect(parseDashed(text)).toBe(number));
 
 it.each([
+  ['424-101 is your code. It is good for 10 minutes.', '424101'],
   ['424101', '424101'],
   [' 424 101\n', '424101'],
-  ['424-101 is your code. It is good for 10 minutes.', '424101'],
   ['Heron Market, 48104 Ann Arbor: ٤٢٤١٠١', '424101'],
   ['42410', undefined],
   ['4241012', undefined],
-])('the six-digit code in "%s" is %s', (text, code) => expect(findCode(text, 6)).toBe(code));
+])('the six-digit code in the message %j is %s', (text, code) => expect(findCode(text, 6)).toBe(code));
 
 it.each([
   ['20,50', 20.5],
@@ -39,4 +39,4 @@ it.each([
   ['1,234.50', null],
   ['.', null],
   ['', null],
-])('the decimal number in "%s" is %s', (text, number) => expect(parseDecimal(text)).toBe(number));
+])('reads the decimal number "%s" as %s', (text, number) => expect(parseDecimal(text)).toBe(number));

@@ -4,7 +4,7 @@ import { FRESH_MS, refreshWhenOld } from './when-back';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('refreshWhenOld retries after a moment if there is no network yet when the shopper returns', async () => {
+it('tries again to refresh old data if there was no network when the shopper returned', async () => {
   const read = vi.fn().mockResolvedValue(undefined).mockRejectedValueOnce({ statusCode: 0 });
   TestBed.runInInjectionContext(() => refreshWhenOld(read));
   await vi.advanceTimersByTimeAsync(FRESH_MS);

@@ -7,11 +7,11 @@ import { QvDialogUrlManager } from '../frame/dialogs/url-dialogs';
 import { LoyaltyIFrameDialog } from './loyalty-iframe-dialog';
 
 it.each<[string, UserSettings, boolean]>([
-  ['opens if the provider doesn’t know the shopper', { id: 5 }, true],
+  ['opens if the shopper isn’t a member yet', { id: 5 }, true],
   ['doesn’t open for a member', { id: 5, foreignId: '77' }, false],
   // The shopper may already be a member, and couldn't close the page, because it only closes after joining.
   ['doesn’t open if the account couldn’t be loaded', {}, false],
-])('the provider’s page for new members %s', async (_, settings, isDue) => {
+])('the page for joining the loyalty club %s', async (_, settings, isDue) => {
   const dialog = vi.fn().mockRejectedValue(undefined);
   const retailer = { settings: { isExternalLoyaltyClubRegistrationEnabled: true } };
   TestBed.configureTestingModule({

@@ -59,7 +59,7 @@ function start(retailer: Partial<RetailerSettings> = {}, settings: UserSettings 
   return { loyalty: TestBed.inject(Loyalty), request, go, isAtOrGoingTo, arrivals, getUserSettings };
 }
 
-it('doesn’t confuse the ids of loyalty clubs, memberships and providers', () => {
+it('finds a loyalty club by its id, even if a membership or a provider has the same id', () => {
   const { loyalty } = start();
   expect(loyalty.getLoyaltyDriver(17)).toBe(drivers[0]);
   expect(loyalty.getLoyaltyDriver(1)).toBeUndefined();
@@ -74,12 +74,12 @@ it('doesn’t confuse the ids of loyalty clubs, memberships and providers', () =
 });
 
 it.each([
-  ['whole number: unchanged', 12, undefined, 12],
-  ['two decimal places', 12.345, 2, '12.35'],
-  ['no decimal places by default', 12.345, undefined, '12'],
-  ['number sent as a text', '12.3', 1, '12.3'],
-  ['zero: unchanged', 0, 2, 0],
-])('rounds the shopper’s loyalty points to the requested decimal places (%s)', async (_, points, digits, shown) => {
+  ['returns a whole number of loyalty points unchanged', 12, undefined, 12],
+  ['rounds loyalty points to two decimal places if the caller wants that', 12.345, 2, '12.35'],
+  ['rounds loyalty points to a whole number by default', 12.345, undefined, '12'],
+  ['accepts a number of loyalty points that the back end sends as a text', '12.3', 1, '12.3'],
+  ['returns 0 loyalty points unchanged', 0, 2, 0],
+])('%s', async (_, points, digits, shown) => {
   const { loyalty, request } = start();
   request.mockResolvedValue({ points, token: 'x' });
   expect(await loyalty.getUserCashbackPoints(3, digits)).toEqual({ points: shown, token: 'x' });
@@ -103,11 +103,17 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
 });
 
 it.each([
-  ['ended', { isDeleted: true, isChanged: true }, 'home', 'app.loyaltyClub', 1],
-  ['changed: stays on the screen', { isChanged: true }, 'home', undefined, 1],
-  ['changed during the checkout: stays there', { isChanged: true }, 'cart.checkout', undefined, 1],
-  ['unchanged: stays on the screen', {}, 'home', undefined, 0],
-])('renewing memberships opens the club’s screen if one has ended (%s)', async (_, answer, screen, page, readings) => {
+  [
+    'opens the club’s screen if a membership has ended',
+    { isDeleted: true, isChanged: true },
+    'home',
+    'app.loyaltyClub',
+    1,
+  ],
+  ['stays on the current screen if a membership has only changed', { isChanged: true }, 'home', undefined, 1],
+  ['stays in the checkout if a membership has changed', { isChanged: true }, 'cart.checkout', undefined, 1],
+  ['stays on the current screen if nothing has changed', {}, 'home', undefined, 0],
+])('after a request to renew the shopper’s memberships, %s', async (_, answer, screen, page, readings) => {
   const { loyalty, request, go, isAtOrGoingTo, getUserSettings } = start();
   request.mockResolvedValue(answer);
   isAtOrGoingTo.mockImplementation(name => name === `app.${screen}`);
@@ -150,7 +156,7 @@ it.each<[name: string, event: number, settings: UserSettings, isLoggedIn: boolea
   ['is shown to an eligible shopper', 2, { id: 5, eligiblePromotions: [8] }, true, true],
   ['isn’t shown to a shopper who isn’t eligible', 2, { id: 5, eligiblePromotions: [9] }, true, false],
   ['is shown to a shopper whose account isn’t loaded yet', 2, {}, true, true],
-])('the retailer’s promotion %s', (_name, eventType, settings, isLoggedIn, active) => {
+])('a promotion %s', (_name, eventType, settings, isLoggedIn, active) => {
   const { loyalty } = start({ promotion: { id: 8, eventType } }, settings, isLoggedIn);
   expect(loyalty.isRetailerPromotionActive()).toBe(active);
 });

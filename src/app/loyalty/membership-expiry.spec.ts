@@ -113,7 +113,7 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     [],
   ],
   [
-    'opens in spite of an expired membership if the club uses `extendedLoyaltyClub`',
+    'opens in spite of an expired membership if the club has the extended screen',
     { clientConfig: { extendedLoyaltyClub: true } },
     'opens',
     [],
@@ -126,13 +126,13 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     ['asks'],
   ],
   [
-    'opens the cart instead if the shopper dismisses the dialog and no screen is open yet',
+    'is replaced by the cart if the shopper opens it by its URL and dismisses the dialog',
     { answers: [new Error()], from: '' },
     undefined,
     ['asks', ['goes to', 'app.cart', {}, { location: 'replace' }]],
   ],
   [
-    'opens the cart instead if the home screen is only shown in place of the checkout',
+    'is replaced by the cart if the shopper dismisses the dialog over a temporary home screen',
     { answers: [new Error()], from: 'app.home', wantedScreen: 'app.cart.checkout' },
     undefined,
     ['asks', ['goes to', 'app.cart']],
@@ -151,7 +151,7 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     ['asks', deleted, 'reads', 'prices'],
   ],
   [
-    'opens the club’s screen instead if the shopper wants to enter another card number',
+    'is replaced by the club’s screen if the shopper wants to enter another card number',
     { answers: ['findCustomer'] },
     true,
     ['asks', deleted, ['goes to', 'app.loyaltyClub', { showLookupForm: true }], 'reads', 'prices'],
@@ -168,7 +168,7 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
   expect(happened).toEqual(done);
 });
 
-it('asks about each expired membership in turn, and adds a renewal to the cart', async () => {
+it('before the checkout, asks about each expired membership in turn', async () => {
   const { outcome, done } = start({ clubs: [expired, { ...expired, id: 81 }], answers: ['renew', new Error()] });
   expect(await outcome).toBeUndefined();
   const renewal = {

@@ -35,7 +35,7 @@ it.each<[name: string, situation: Situation, leadsTo: string[]]>([
   ['doesn’t open if the shopper has logged out in the meantime', { isLeaving: true }, []],
   ['doesn’t open while the shopper is paying', { isPaying: true }, []],
 ])(
-  'the screen of an obligatory loyalty club %s',
+  'the screen for joining an obligatory loyalty club %s',
   async (_name, { isAutoConnectActive, login, lines, isUnread, isLeaving, isPaying }, leadsTo) => {
     const driver = { id: 1, isActive: true, clientConfig: { isRegisterToClubObligation: true, isAutoConnectActive } };
     const retailer = { settings: {}, loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] };

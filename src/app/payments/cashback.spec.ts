@@ -23,16 +23,31 @@ const pay = (details: PaymentDetails, amount: number) =>
 const order = (goods: number, fees = 0): Bill => ({ goods, total: goods + fees });
 
 it.each([
-  { name: 'points worth more than the order', points: 600, bill: order(20), gifts: 0, usable: 20, earned: undefined },
-  { name: 'gift card pays a part', points: 600, bill: order(20), gifts: 5, usable: 15, earned: undefined },
-  { name: 'points pay the rest', points: 600, bill: order(50), gifts: 20, usable: 30, earned: undefined },
+  [
+    'a whole order that costs less than they are worth',
+    { points: 600, bill: order(20), gifts: 0, usable: 20, earned: undefined },
+  ],
+  ['what a gift card leaves to pay', { points: 600, bill: order(20), gifts: 5, usable: 15, earned: undefined }],
+  [
+    'what a gift card leaves to pay, if they are worth exactly that',
+    { points: 600, bill: order(50), gifts: 20, usable: 30, earned: undefined },
+  ],
   // Gift cards pay for the delivery, too, but points don't.
-  { name: 'delivery paid by gift card', points: 600, bill: order(50, 10), gifts: 30, usable: 30, earned: undefined },
-  { name: 'all but the delivery', points: 2000, bill: order(50, 10), gifts: 0, usable: 50, earned: undefined },
-  { name: 'points worth less than the order', points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
-  { name: 'gift card pays everything', points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined },
-  { name: 'fewer points than the minimum', points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
-])('calculates how much of an order loyalty points can pay ($name)', ({ points, bill, gifts, usable, earned }) => {
+  [
+    'everything that is left if a gift card also pays the delivery fee',
+    { points: 600, bill: order(50, 10), gifts: 30, usable: 30, earned: undefined },
+  ],
+  ['everything but the delivery fee', { points: 2000, bill: order(50, 10), gifts: 0, usable: 50, earned: undefined }],
+  [
+    'a part of an order that costs more than they are worth',
+    { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
+  ],
+  ['nothing if a gift card pays everything', { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined }],
+  [
+    'nothing if there are fewer than the club’s minimum',
+    { points: 40, bill: order(95), gifts: 0, usable: 0, earned: 9.5 },
+  ],
+])('loyalty points can pay %s', (_, { points, bill, gifts, usable, earned }) => {
   const details = member();
   details.userCashbackLoyalty!.redeemedPointsAmount = 1;
   applyPointsBalance(details, { points, token: 'proof' });
@@ -47,13 +62,13 @@ it.each([
   expect(leftToPay(details, bill)).toBe(0);
 });
 
-it('points pay nothing if the payment method can’t be combined with others', () => {
+it('loyalty points pay nothing if the payment method can’t be combined with others', () => {
   const details = member({ isUsedCashbackPoints: true, userPointsToCashback: 30 });
   expect(leftToPay(details, order(50))).toBe(20);
   expect(leftToPay({ ...details, isStandAlonePaymentMethod: true }, order(50))).toBe(50);
 });
 
-it('points can’t be redeemed if there are fewer than the club’s minimum', () => {
+it('calculates how close a shopper is to the club’s minimum number of points', () => {
   const details = member();
   applyPointsBalance(details, { points: 40 });
   expect([details.percentsPointsOutOfMin, details.userPointsToCashback, details.isUsedCashbackPoints]).toEqual([
@@ -64,9 +79,9 @@ it('points can’t be redeemed if there are fewer than the club’s minimum', ()
 });
 
 it.each([
-  ['exactly the price: kept', 50, 50],
-  ['more than the price: removed', 49.99, 0],
-])('removes gift cards only if they pay more than the order costs (%s)', (_, total, kept) => {
+  ['keeps a gift card that pays exactly what the order costs', 50, 50],
+  ['removes a gift card that pays more than the order costs', 49.99, 0],
+])('%s', (_, total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
   dropExceedingGiftCards(details, { goods: 40, total });

@@ -24,7 +24,7 @@ it.each<[string, boolean, PaymentDetails, CreditCard[]]>([
     [own],
   ],
   [
-    'loses the loyalty club’s discounts if it is paid with a wallet',
+    'loses the loyalty club’s discounts if it is paid with PayPal',
     true,
     { paymentMethod: 'PayPal', creditCard: club },
     [own, club],

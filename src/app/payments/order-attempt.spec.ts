@@ -105,11 +105,11 @@ afterEach(() => {
 const free = 'release held';
 
 it.each<[string, Answer[], number[], number, string[]]>([
-  ['shows the order if it has arrived', [7], [7], 0, []],
-  ['shows the order if it arrives while the page looks for it', ['none', 'lost', 7], [7], 0, []],
-  ['shows an alert and cancels the payment if there is no order', [], [], 1, [free]],
-  ['keeps looking while the back end can’t be reached', Array(20).fill('lost'), [], 0, []],
-])('if an order got no response, the reloaded page %s', async (_, answers, found, alerts, released) => {
+  ['is shown if the back end has it', [7], [7], 0, []],
+  ['is shown as soon as the back end has it', ['none', 'lost', 7], [7], 0, []],
+  ['isn’t charged if the back end doesn’t have it', [], [], 1, [free]],
+  ['isn’t given up while the back end can’t be reached', Array(20).fill('lost'), [], 0, []],
+])('after a reload, an order that got no response %s', async (_, answers, found, alerts, released) => {
   await leaveWhileSending();
   orders = answers;
   await look();
@@ -119,10 +119,10 @@ it.each<[string, Answer[], number[], number, string[]]>([
 });
 
 it.each<[string, typeof latest, number[], boolean]>([
-  ['finds the order among the shopper’s latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
-  ['stops looking if the order isn’t among the shopper’s latest orders', [{ id: 8, cartId: 10 }], [], false],
-  ['keeps looking if the latest orders can’t be loaded', 'lost', [], true],
-])('if the back end refuses to look for a lost order, the reloaded page %s', async (_, among, found, isOpen) => {
+  ['is found among the shopper’s latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
+  ['is given up if it isn’t among the shopper’s latest orders', [{ id: 8, cartId: 10 }], [], false],
+  ['isn’t given up if the latest orders can’t be loaded', 'lost', [], true],
+])('an order that got no response, and can’t be found by its cart, %s', async (_, among, found, isOpen) => {
   await leaveWhileSending();
   [orders, latest] = [Array(20).fill('refused'), among];
   await look();
@@ -132,24 +132,27 @@ it.each<[string, typeof latest, number[], boolean]>([
 });
 
 it.each<[string, number, number[], string[], OrderStatus?]>([
-  ['shows an order whose approval has arrived', 118, [4], []],
-  ['cancels the payment of an order that still waits for approval', 117, [], [free]],
-  ['cancels the payment of an order whose status hasn’t changed', 118, [], [free], 118],
-  ['cancels the payment of a cancelled order', 4, [], [free]],
-  ['cancels the payment of an order that no longer exists', 0, [], [free]],
-])('if approving a changed order got no response, the page %s', async (_, status, found, requests, before = 117) => {
-  await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
-  statusId = status;
-  await look();
-  expect([shown, asked]).toEqual([found, requests]);
-});
+  ['shows the order if it is approved now', 118, [4], []],
+  ['cancels the payment if the order isn’t approved yet', 117, [], [free]],
+  ['cancels the payment if the order’s status hasn’t changed', 118, [], [free], 118],
+  ['cancels the payment if the order was cancelled', 4, [], [free]],
+  ['cancels the payment if the order no longer exists', 0, [], [free]],
+])(
+  'if approving an order that the store has changed gets no response, %s',
+  async (_, status, found, requests, before = 117) => {
+    await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
+    statusId = status;
+    await look();
+    expect([shown, asked]).toEqual([found, requests]);
+  },
+);
 
 it.each<[string, number, number, OrderStatus?]>([
-  ['isn’t paid if another device has already paid for it', 118, 0],
-  ['is paid if the order waits for the approval', 117, 1],
-  ['is paid if the order was approved before, but not paid', 118, 1, 118],
-  ['is paid if the order’s status can’t be loaded', 0, 1],
-])('a change that the store has made to an order %s', async (_, status, times, before = 117) => {
+  ['sends nothing if another device has already done it', 118, 0],
+  ['sends the approval if the order waits for it', 117, 1],
+  ['sends the approval if the order was approved before, but not paid', 118, 1, 118],
+  ['sends the approval if the order’s status can’t be loaded', 0, 1],
+])('approving an order that the store has changed %s', async (_, status, times, before = 117) => {
   statusId = status;
   const send = vi.fn(async () => ({ id: 4 }));
   const purchase = {
@@ -182,7 +185,7 @@ it('reloads the shopper’s cards after the back end has refused an order', asyn
   expect(TestBed.inject(User).refresh).toHaveBeenCalledOnce();
 });
 
-it('doesn’t send the change of an order if another device has ended the edit', async () => {
+it('doesn’t change an order if another device has ended the edit of the order', async () => {
   const [attempt, send] = [start(), vi.fn()];
   Object.assign(TestBed.inject(Cart), { editOrderId: null });
   const order = { orderId: 4, cartId: 9, payments: [] };
@@ -192,10 +195,10 @@ it('doesn’t send the change of an order if another device has ended the edit',
   expect([send.mock.calls, told]).toEqual([[], []]);
 });
 
-it.each<[Answer, number]>([
-  ['lost', 2],
-  ['refused', 1],
-])('resends a request to cancel a payment only if it got no response (request %s)', async (answer, times) => {
+it.each<[string, Answer, number]>([
+  ['is sent again if it got no response', 'lost', 2],
+  ['isn’t sent again if the back end has refused it', 'refused', 1],
+])('a request to cancel a payment %s', async (_, answer, times) => {
   await leaveWhileSending();
   releases = [answer];
   await look(120_000);
@@ -203,7 +206,7 @@ it.each<[Answer, number]>([
   expect(localStorage.getItem(PENDING_ORDER)).toBeNull();
 });
 
-it('looks for a lost order only when the same shopper is logged in to the same retailer’s shop', async () => {
+it('looks for an order that got no response only when the same shopper is logged in', async () => {
   await leaveWhileSending();
   const noted = localStorage.getItem(PENDING_ORDER)!;
   expect(noted).not.toContain('its code');

@@ -20,7 +20,7 @@ const amounts = (payments: OrderPayment[]) => payments.slice(0, -1).map(({ metho
 const combine = <T extends unknown[]>(...lists: { [K in keyof T]: T[K][] }): T[] =>
   lists.reduce<unknown[][]>((all, list) => all.flatMap(head => list.map(value => [...head, value])), [[]]) as T[];
 
-it('the payments add up to exactly the amount due, for all combinations of methods and amounts', () => {
+it('the payments add up to exactly the amount due, however the shopper combines them', () => {
   const all = combine<[PaymentMethodName, number, number, number, number, number, number]>(
     [NAMES.CREDIT_CARD, NAMES.EBT, NAMES.TAV_PLUS, NAMES.PAYPAL, NAMES.CALL_CUSTOMER],
     [0, 0.01, 19.99, 100, 250.1],
@@ -80,17 +80,17 @@ const paypal = { id: 41, email: '', payerId: 'A', billingAgreement: 'agreed' };
 
 it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCardsMode?: boolean]>([
   [
-    'a stored card',
+    'the id and the CVV of a stored credit card',
     { paymentMethod: 'CreditCard', creditCard: card, cvv: '123', paymentsNumber: 3 },
     [{ methodId: 2, creditCardId: 31, cvv: '123', isLoyalty: true, paymentsNumber: 3, isMain: true }],
   ],
   [
-    'a direct card, always in one instalment',
+    'only one instalment for a direct card',
     { paymentMethod: 'CreditCard', creditCard: { ...card, cardType: 3 }, paymentsNumber: 3 },
     [{ creditCardId: 31, paymentsNumber: 1 }],
   ],
   [
-    'a card that the shopper enters on the payment page',
+    'no card if the shopper enters it on the payment page',
     { paymentMethod: 'CreditCard', creditCard: card },
     [{ methodId: 2, isMain: true }],
     false,
@@ -115,7 +115,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'points, a gift card, and a credit card for the rest',
+    'loyalty points, a gift card, and a credit card for the rest',
     {
       paymentMethod: 'CreditCard',
       isUsedCashbackPoints: true,
@@ -130,7 +130,7 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'a method that can’t be combined with points',
+    'no loyalty points if the payment method can’t be combined with them',
     {
       paymentMethod: 'CallCustomer',
       isStandAlonePaymentMethod: true,
@@ -153,28 +153,32 @@ it.each<[name: string, details: PaymentDetails, expected: object[], isRememberCa
     ],
   ],
   [
-    'PayPal, by the token of a new consent',
+    'PayPal’s token if the shopper has just approved the payment',
     { paymentMethod: 'PayPal', paypalAccount: paypal, paypalPayerId: 'A', paymentToken: 'token' },
     [{ methodId: 4, token: 'token' }],
   ],
   [
-    'PayPal, by the billing agreement of an older consent',
+    'PayPal’s billing agreement if the shopper has approved all payments earlier',
     { paymentMethod: 'PayPal', paypalAccount: paypal, paypalPayerId: 'B', paymentToken: 'token' },
     [{ methodId: 4, billingAgreement: 'agreed' }],
   ],
-  ['credit from the retailer', { paymentMethod: 'CustomerCredit' }, [{ methodId: 7, isMain: true }]],
-])('converts the shopper’s choice to payments: %s', (_, details, expected, isRememberCardsMode = true) => {
+  [
+    'only the payment method if the retailer gives credit',
+    { paymentMethod: 'CustomerCredit' },
+    [{ methodId: 7, isMain: true }],
+  ],
+])('an order that is sent to the back end contains %s', (_, details, expected, isRememberCardsMode = true) => {
   const payments = orderPayments(details, { total: 100, goods: 100 }, isRememberCardsMode);
   expect(payments).toMatchObject(expected);
   expect(payments).toHaveLength(expected.length);
 });
 
 it.each<[name: string, methodId: PaymentMethodId, token: string | undefined, tries: number]>([
-  ['approved credit card: five tries', IDS.CREDIT_CARD, 'token', 5],
-  ['stored credit card: one try', IDS.CREDIT_CARD, undefined, 1],
-  ['voucher: five tries', IDS.TAV_PLUS_LIGHT, 'token', 5],
-  ['store credit: one try', IDS.STORE_CREDIT, 'account', 1],
-  ['loyalty points: one try', IDS.LOYALTY_POINTS, 'points', 1],
-])('whether a failed order is sent again depends on its payment (%s)', (_, methodId, token, tries) => {
+  ['up to five times if it is paid by a credit card that is already approved', IDS.CREDIT_CARD, 'token', 5],
+  ['only once if it is paid by a stored credit card', IDS.CREDIT_CARD, undefined, 1],
+  ['up to five times if it is paid by a voucher', IDS.TAV_PLUS_LIGHT, 'token', 5],
+  ['only once if it is paid by store credit', IDS.STORE_CREDIT, 'account', 1],
+  ['only once if it is paid by loyalty points', IDS.LOYALTY_POINTS, 'points', 1],
+])('an order that fails is sent %s', (_, methodId, token, tries) => {
   expect(triesFor([{ methodId, token }])).toBe(tries);
 });

@@ -3,7 +3,7 @@ import { EnLanguage, HeLanguage } from '../translations/languages';
 import { PAYMENT_METHODS } from './methods';
 import { paymentMethod } from './payment-method';
 
-it('uses the retailer’s name for a gift card if the settings contain one', () => {
+it('calls a gift card by the name in the retailer’s settings, if there is one', () => {
   const settings = { giftCardNamesSettings: { 18: { 1: 'מתנה' } } };
   const use = (language: typeof EnLanguage) =>
     setDisplay({ language, retailerCulture: 'en', retailer: { settings } as never });
@@ -22,7 +22,7 @@ it('uses the retailer’s name for a gift card if the settings contain one', () 
   ]);
 });
 
-it('payment methods can be looked up by name, by id and by key', () => {
+it('finds a payment method by its name or its id', () => {
   const { IDS, NAMES, ID_BY_NAME, NAME_BY_ID } = PAYMENT_METHODS;
   expect([IDS.HTZONE, NAMES.HTZONE, ID_BY_NAME.HitechZone, NAME_BY_ID[16]]).toEqual([
     16,

@@ -82,7 +82,7 @@ afterEach(() => {
 
 it.each<[string, number, PayOptions, Setup, string]>([
   [
-    'all options in a fixed order',
+    'all details of the payment in a fixed order',
     CREDIT_CARD,
     {
       cartId: 8,
@@ -98,7 +98,7 @@ it.each<[string, number, PayOptions, Setup, string]>([
       '&addressText=A%20%26%20B%201&city=Haifa&isPickup=1&deliveryDate=2026-01-02',
   ],
   [
-    'no parameters for missing options',
+    'no parameters for missing details',
     EBT,
     {},
     { cartId: 0, domain: '' },
@@ -111,11 +111,11 @@ it.each<[string, number, PayOptions, Setup, string]>([
     { retailer: EXTERNAL },
     `${DOMAIN}retailers/1/users/5/initpaypal?token=a%26b&cartId=7&languageId=2`,
   ],
-])('the URL of a page for a payment contains %s', async (_what, methodId, options, setup, url) => {
+])('the URL of a payment page contains %s', async (_what, methodId, options, setup, url) => {
   expect(await setUp(setup).payments.getPaymentUrl(methodId as typeof EBT, options)).toBe(url);
 });
 
-it('the URL of the page for a new card contains the branch and the address', async () => {
+it('the URL of the page for a new card contains the shopper’s billing address', async () => {
   const { payments, frames } = setUp();
   void payments.addCreditCard({ sendUserAddress: true, address: 'A 1', city: 'Haifa', country: '', countryCode: 'IL' });
   await soon();
@@ -126,7 +126,7 @@ it('the URL of the page for a new card contains the branch and the address', asy
 });
 
 describe('a payment page in a frame', () => {
-  it('closes with the first result that the page sends, and ignores messages from other sites', async () => {
+  it('closes when it sends a result, but not if another website does', async () => {
     const { payments, alert } = setUp({ retailer: WINDOW });
     const end = watch(payments.addEBTCard());
     await soon();
@@ -143,14 +143,17 @@ describe('a payment page in a frame', () => {
     expect(JSON.stringify(alert.mock.calls)).toContain('Expired');
   });
 
-  it.each([
-    { name: 'payment token', answer: { paymentToken: 't' }, isPaid: true },
-    { name: 'payment without a token', answer: { skip3DS: true }, isPaid: true },
-    { name: 'placed order', answer: { actionResponse: { id: 1 } }, isPaid: true },
-    { name: 'empty result: cancelled', answer: {}, error: new Error('canceled') },
-    { name: 'error: fails', answer: { error: 'No funds' }, error: 'No funds' },
-    { name: 'error in an object: fails', answer: { error: { error: 'No funds' } }, error: 'No funds' },
-  ])('pays only if the page reports success ($name)', async ({ answer, isPaid, error }) => {
+  it.each<[string, { answer: object; isPaid?: boolean; error?: unknown }]>([
+    ['completes the payment if it sends a payment token', { answer: { paymentToken: 't' }, isPaid: true }],
+    ['completes the payment if it says that no token is needed', { answer: { skip3DS: true }, isPaid: true }],
+    ['completes the payment if it has also placed the order', { answer: { actionResponse: { id: 1 } }, isPaid: true }],
+    ['cancels the payment if it sends an empty result', { answer: {}, error: new Error('canceled') }],
+    ['shows an alert if it sends an error as a text', { answer: { error: 'No funds' }, error: 'No funds' }],
+    [
+      'shows an alert if it sends an error as an object',
+      { answer: { error: { error: 'No funds' } }, error: 'No funds' },
+    ],
+  ])('%s', async (_, { answer, isPaid, error }) => {
     const { payments, alert } = setUp();
     const end = watch(payments.payWithCreditCard({}));
     await soon();
@@ -187,7 +190,7 @@ describe('a payment page in a new window', () => {
     document: { body: {} },
   });
 
-  it('cancels the payment when the window is closed, and leaves no timers or listeners', async () => {
+  it('cancels the payment when the shopper closes it', async () => {
     const opened = popup();
     opened.close.mockImplementation(() => (opened.closed = true));
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
@@ -213,9 +216,9 @@ describe('a payment page in a new window', () => {
   });
 
   it.each([
-    ['shopper agrees', true],
-    ['shopper refuses: payment cancelled', false],
-  ])('offers to open a window that the browser has blocked (%s)', async (_, isWanted) => {
+    ['opens when the shopper agrees', true],
+    ['cancels the payment when the shopper refuses to open it', false],
+  ])('if the browser has blocked it, %s', async (_, isWanted) => {
     vi.spyOn(window, 'open')
       .mockReturnValueOnce(null)
       .mockReturnValue(popup() as unknown as Window);
@@ -229,7 +232,7 @@ describe('a payment page in a new window', () => {
     expect(end).toMatchObject(isWanted ? { value: { paymentToken: 't' } } : { error: new Error('canceled') });
   });
 
-  it('returns a result that arrives just after the window has closed', async () => {
+  it('can still send its result just after it has closed', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     const { payments } = setUp({ retailer: WINDOW });
@@ -244,7 +247,7 @@ describe('a payment page in a new window', () => {
     expect(vi.getTimerCount()).toBe(0);
   });
 
-  it('the window opens right after the tap, before the page’s URL is known', async () => {
+  it('opens right after the tap, before its URL is known', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     let answer!: (url: string) => void;
@@ -274,7 +277,7 @@ describe('a payment page in a new window', () => {
     expect(late.error).toEqual({ statusCode: 503 });
   });
 
-  it('the window closes if the shop shows a dialog before the page has loaded', () => {
+  it('closes if the shop shows a dialog before the page has loaded', () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     setUp();
@@ -283,7 +286,7 @@ describe('a payment page in a new window', () => {
     expect(opened.close).toHaveBeenCalledTimes(1);
   });
 
-  it('in the phone app, accepts a result only from a page of the back end', async () => {
+  it('can send a result to the phone app only if it is a page of the back end', async () => {
     const handlers: Record<string, (event: { url?: string }) => void> = {};
     let message: object | undefined;
     const browser: InAppWindow = {

@@ -22,7 +22,7 @@ it('leaves the note for the courier out of the billing address of a new card', a
   expect(sent).toMatchObject({ sendUserAddress: true, address: 'Bialik St 5', city: 'Ramat Gan' });
 });
 
-it('the cards count as out of date after a failed reload, until the next one succeeds', async () => {
+it('the stored cards count as out of date if they can’t be reloaded', async () => {
   const user = { timesRead: 1, unread: { statusCode: 0 }, getUserSettings: async () => ({}) };
   TestBed.configureTestingModule({
     providers: [

@@ -24,7 +24,7 @@ const cases = { ...milk, branch: { ...branch, case: { price: 60, items: 6 } } };
 const apples = { isWeighable: true };
 const melon = { isWeighable: true, weight: 1.5 };
 
-it('adds or subtracts the tax, as the retailer’s settings say', () => {
+it('shows prices with or without tax, as the retailer’s settings say', () => {
   const prices = () => [regularPrice(milk), salePrice(milk)].map(price => roundCurrency(price));
   expect(prices()).toEqual([11.7, 10]);
   use({ isRegularPriceWithTax: true, includeTaxInPrice: false });
@@ -40,24 +40,24 @@ it('returns the price of a case, with or without its deposit', () => {
   expect(regularPrice({})).toBe(0);
 });
 
-it.each<[Parameters<typeof productWeight>, string]>([
-  [[milk], '500 ml'],
-  [[milk, false, '', 3], '1500ml'],
-  [[{ ...milk, numberOfItems: 6 }], '6×500 ml'],
-  [[cases, true], '3000 ml'],
-  [[apples, false, undefined, 0.25], '250 g'],
-  [[melon, false, undefined, 2, 'Unit'], '3 kg'],
-  [[melon, false, undefined, 2, 'Weight'], '2 kg'],
-  [[milk, false, undefined, 0], '0'],
-  [[null], ''],
-])('returns a product’s size and unit: $1', (product, text) => expect(productWeight(...product)).toBe(text));
+it.each<[string, Parameters<typeof productWeight>, string]>([
+  ['one bottle as "500 ml"', [milk], '500 ml'],
+  ['three bottles as "1500ml"', [milk, false, '', 3], '1500ml'],
+  ['a pack of six bottles as "6×500 ml"', [{ ...milk, numberOfItems: 6 }], '6×500 ml'],
+  ['a case of six bottles as "3000 ml"', [cases, true], '3000 ml'],
+  ['0.25 kg of apples as "250 g"', [apples, false, undefined, 0.25], '250 g'],
+  ['two melons of 1.5 kg as "3 kg"', [melon, false, undefined, 2, 'Unit'], '3 kg'],
+  ['2 kg of melons as "2 kg"', [melon, false, undefined, 2, 'Weight'], '2 kg'],
+  ['no bottles as "0"', [milk, false, undefined, 0], '0'],
+  ['a missing product as an empty text', [null], ''],
+])('writes the size of %s', (_, product, text) => expect(productWeight(...product)).toBe(text));
 
 it.each<[string, Partial<CartLine>, string | number]>([
-  ['a number if the product is counted', { product: { id: 1 }, quantity: 2 }, 2],
+  ['a number if the product is sold by the piece', { product: { id: 1 }, quantity: 2 }, 2],
   ['a weight if the product is weighed', { product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
   ['a number if the weight of each item is known', { product: { id: 1, ...melon }, quantity: 2 }, 2],
   ['0 if the product is out of stock', { product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
-])('formats the quantity of a cart line: %s', (_case, line, text) =>
+])('writes the quantity of a product in the cart as %s', (_case, line, text) =>
   expect(cartLineQuantity(line as CartLine)).toBe(text),
 );
 

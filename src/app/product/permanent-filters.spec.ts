@@ -16,7 +16,7 @@ function setUp(stored?: string) {
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-it('several changes of the filters in quick succession notify the listeners only once', async () => {
+it('several quick changes of the filters notify the listeners only once', async () => {
   const { filters, told } = setUp('{"1":[2560,1088]}');
   const done = [filters.addProductTagFilter(5), filters.removeProductTagFilter(5)];
   await vi.advanceTimersByTimeAsync(90);
@@ -67,15 +67,15 @@ it('if one listener fails, the others are still notified of changed filters', as
 });
 
 it.each([
-  ['no JSON', 'nonsense', []],
+  ['not JSON', 'nonsense', []],
   ['a text instead of a list', '{"1":"x"}', []],
   ['null', 'null', []],
-  ['invalid filters beside a valid one', '{"1":[3,"4",null]}', [3]],
-])('ignores invalid filters that are stored on the device: %s', (_case, text, valid) => {
+  ['not numbers', '{"1":[3,"4",null]}', [3]],
+])('ignores filters stored on the device that are %s', (_case, text, valid) => {
   expect(setUp(text).filters.productTags).toEqual(valid);
 });
 
-it('after a logout, a shopper’s filters apply again only when that shopper logs in', async () => {
+it('after a logout, the filters apply again only when the same shopper logs in', async () => {
   const { filters } = setUp();
   const become = (uid?: number) => {
     localStorage.setItem('userLoginData', JSON.stringify({ uid }));

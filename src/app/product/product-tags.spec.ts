@@ -21,7 +21,7 @@ function setUp() {
 
 const relation = (id: number, rest: Partial<ProductTagRelation> = {}) => ({ id, typeId: 1, isActive: true, ...rest });
 
-it('loads up to 100 tags with one request, and each tag only once', async () => {
+it('loads up to 100 product tags with one request', async () => {
   const { tags, asked } = setUp();
   const ids = Array.from({ length: 150 }, (_, id) => id + 1);
   const all = Promise.all([...ids, 404, 1].map(id => tags.getLocalProductTag(id)));
@@ -35,7 +35,7 @@ it('loads up to 100 tags with one request, and each tag only once', async () => 
   expect(asked).toHaveLength(2);
 });
 
-it('loads a tag again after a failed request, but only after a minute', async () => {
+it('waits a minute before it requests a tag again whose request has failed', async () => {
   const { tags, asked, request } = setUp();
   request.mockRejectedValueOnce(new Error('offline'));
   tags.productTag(1);
@@ -49,26 +49,26 @@ it('loads a tag again after a failed request, but only after a minute', async ()
   expect(tags.productTag(1)?.id).toBe(1);
 });
 
-it.each([
-  { tag: 'the first of two tags', relations: [relation(3), relation(7)], expected: 3 },
-  { tag: 'a preferred tag first', relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
-  {
-    tag: 'no tag for product pages',
-    relations: [relation(3, { showIconOnProductPageOnly: true })],
-    expected: undefined,
-  },
-  { tag: 'no tag for landing pages', relations: [relation(3, { typeId: 2 })], expected: undefined },
-  {
-    tag: 'no excluded or inactive tag',
-    relations: [relation(3, { isGlobalRelation: true, isExcluded: true }), relation(4, { isActive: false })],
-    expected: undefined,
-  },
-  {
-    tag: 'the first tag with an icon',
-    relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)),
-    expected: 8,
-  },
-])('chooses the tag that a product’s tile shows: $tag', async ({ relations, preferred, expected }) => {
+it.each<[string, { relations: ProductTagRelation[]; preferred?: number[]; expected?: number }]>([
+  ['the first of two tags', { relations: [relation(3), relation(7)], expected: 3 }],
+  [
+    'a preferred tag before the others',
+    { relations: [relation(3), relation(7), relation(9)], preferred: [7], expected: 7 },
+  ],
+  [
+    'no tag that is only for the product’s page',
+    { relations: [relation(3, { showIconOnProductPageOnly: true })], expected: undefined },
+  ],
+  ['no tag that is only for landing pages', { relations: [relation(3, { typeId: 2 })], expected: undefined }],
+  [
+    'no excluded or inactive tag',
+    {
+      relations: [relation(3, { isGlobalRelation: true, isExcluded: true }), relation(4, { isActive: false })],
+      expected: undefined,
+    },
+  ],
+  ['the first tag with an icon', { relations: [100, 101, 102, 103, 104, 105, 8].map(id => relation(id)), expected: 8 }],
+])('a product’s tile shows %s', async (_, { relations, preferred, expected }) => {
   const { tags } = setUp();
   const one = product(1, {}, { productTagsData: relations });
   expect(tags.productMainTag(one, preferred)).toBeUndefined();

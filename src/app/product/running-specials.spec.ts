@@ -33,7 +33,7 @@ it('a special is valid between its start and its end, in local time', () => {
   vi.useRealTimers();
 });
 
-it('a special applies to a single product if that product is also the gift', () => {
+it('a special is for a single product only if its discount is on that same product', () => {
   const levels = (bought: number, given: number) => [
     { purchases: [{ products: [product(bought)] }], gifts: [{ products: [product(given)] }] },
   ];
@@ -42,7 +42,7 @@ it('a special applies to a single product if that product is also the gift', () 
   expect(isSingleItemSpecial({ id: 1, levels: levels(1, 1) })).toBe(false);
 });
 
-it('shows the value of the points in the cashback text', () => {
+it('adds the value of loyalty points to a text such as “Get $20.00 back”', () => {
   use({});
   expect(getCashbackLabel('Get ${2} back', 10)).toBe('Get $20.00 back');
   expect(getCashbackLabel('Get more', 10)).toBe('Get more');

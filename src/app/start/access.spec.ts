@@ -78,55 +78,73 @@ afterEach(() => void vi.useRealTimers());
 const soon = () => vi.advanceTimersByTimeAsync(300);
 
 it.each<[string, keyof typeof levels, Situation, string, string[]]>([
-  ['login needed, guest: login dialog', 'LOGGED_IN', {}, 'home', ['login app.LOGGED_IN {"list":"7"}']],
-  ['login needed, logged-in shopper: opens', 'LOGGED_IN', { login: {} }, 'LOGGED_IN', []],
-  ['only for guests, logged-in shopper: home screen', 'NOT_LOGGED_IN', { login: {} }, 'home', []],
   [
-    'verified phone needed, unverified shopper: verification dialog',
+    'that needs a login opens the login dialog for a guest',
+    'LOGGED_IN',
+    {},
+    'home',
+    ['login app.LOGGED_IN {"list":"7"}'],
+  ],
+  ['that needs a login opens for a logged-in shopper', 'LOGGED_IN', { login: {} }, 'LOGGED_IN', []],
+  ['for guests leads a logged-in shopper to the home screen', 'NOT_LOGGED_IN', { login: {} }, 'home', []],
+  [
+    'that needs a verified phone number opens the dialog for verifying it',
     'USER_VERIFIED',
     { login: {}, isVerified: false },
     'home',
     ['verification'],
   ],
-  ['verified phone needed, verified shopper: opens', 'USER_VERIFIED', { login: {} }, 'USER_VERIFIED', []],
   [
-    'verified phone needed, account not loaded yet: opens later',
+    'that needs a verified phone number opens for a verified shopper',
+    'USER_VERIFIED',
+    { login: {} },
+    'USER_VERIFIED',
+    [],
+  ],
+  [
+    'that needs a verified phone number opens once the shopper’s account is loaded',
     'USER_VERIFIED',
     { login: {}, hasSettings: false },
     'USER_VERIFIED',
     [],
   ],
   [
-    'club membership needed, not a member: the club’s screen',
+    'for club members leads other shoppers to the screen of the club',
     'USER_VERIFIED',
     { login: {}, driver: club },
     'loyaltyClub',
     [],
   ],
   [
-    'club membership needed, employee who may not join: opens',
+    'for club members also opens for an organisation’s employee, who can’t join the club',
     'USER_VERIFIED',
     { login: inOffice, driver: club },
     'USER_VERIFIED',
     [],
   ],
-  ['club membership needed, member: opens', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
+  ['for club members opens for a member', 'USER_VERIFIED', { login: inClub, driver: club }, 'USER_VERIFIED', []],
   [
-    'club membership needed, membership in the cart: opens',
+    'for club members opens if the membership is in the cart',
     'USER_VERIFIED',
     { login: {}, driver: club, lines: { 1: { type: CART_LINE_TYPES.REGISTER_LOYALTY } } },
     'USER_VERIFIED',
     [],
   ],
   [
-    'only for an organisation’s admin, other member: home screen',
+    'for an organisation’s admin leads other employees to the home screen',
     'ORGANIZATION_ADMIN',
     { login: { organizationRoleId: ORGANIZATIONS_ROLES.USER } },
     'home',
     [],
   ],
-  ['not for employees, employee: home screen', 'NOT_ORGANIZATION_MEMBER', { login: inOffice }, 'home', []],
-])('a screen opens only for shoppers who may see it (%s)', async (_, level, situation, screen, expected) => {
+  [
+    'that is hidden from an organisation’s employees leads them to the home screen',
+    'NOT_ORGANIZATION_MEMBER',
+    { login: inOffice },
+    'home',
+    [],
+  ],
+])('a screen %s', async (_, level, situation, screen, expected) => {
   const { opened, state } = start(situation);
   await state.go('app.home');
   await state.go(`app.${level}`, { list: '7' }).catch(() => undefined);
@@ -134,7 +152,7 @@ it.each<[string, keyof typeof levels, Situation, string, string[]]>([
   expect([state.current.name, opened]).toEqual([`app.${screen}`, expected]);
 });
 
-it('asks a guest to log in only after the opening dialogs, and shows the home screen until then', async () => {
+it('asks a guest to log in only after the dialogs at the start of the app', async () => {
   const { opened, state } = start({});
   TestBed.inject(Root).initDialogClosed = false;
   await state.go('app.LOGGED_IN');
@@ -145,13 +163,13 @@ it('asks a guest to log in only after the opening dialogs, and shows the home sc
   expect(opened).toEqual(['login app.LOGGED_IN {}']);
 });
 
-it('waits for the shopper’s account before it decides whether the first screen may open', async () => {
+it('loads the shopper’s account first if the app starts on a screen for verified shoppers', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.USER_VERIFIED');
   expect(state.current.name).toBe('app.USER_VERIFIED');
 });
 
-it('opens another screen instead if the “validation” of the current screen fails', async () => {
+it('opens the home screen if the current screen turns out to be unavailable', async () => {
   const answers: (() => void)[] = [];
   const { state } = start({
     login: {},
@@ -184,7 +202,7 @@ it('a screen that waits for the shopper’s account doesn’t open while a dialo
   expect(destination.wantedScreen).toBeUndefined();
 });
 
-it('a screen that waits for the shopper’s account doesn’t open if the shopper opens another one', async () => {
+it('a screen that waits for the shopper’s account doesn’t open if the shopper opens another screen', async () => {
   const { state } = start({ login: {}, hasSettings: false });
   await state.go('app.home');
   await state.go('app.USER_VERIFIED').catch(() => undefined);
@@ -195,7 +213,7 @@ it('a screen that waits for the shopper’s account doesn’t open if the shoppe
 });
 
 it.each([
-  ['opens the login dialog, which leads back to that screen', false, ['login app.LOGGED_IN {"list":"7"}']],
+  ['opens the login dialog', false, ['login app.LOGGED_IN {"list":"7"}']],
   ['opens no dialog if the app is about to reload', true, []],
 ])('a logout on a screen that needs a login %s', async (_what, isReloading, expected) => {
   const { opened, state } = start({ login: {} });

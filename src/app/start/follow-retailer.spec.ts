@@ -40,17 +40,17 @@ beforeEach(() => {
 afterEach(() => onDevice.removeItem('zentaroBranchId'));
 
 it.each([
-  ['doesn’t reload if no branch opens or closes', [2], [2], []],
-  ['reloads when the closed branch reopens, but not during an order', [2], [1, 2], [false]],
-  ['reloads when the other branch also closes, even during an order', [2], [], [true]],
-])('while another branch replaces the shopper’s closed one, the app %s', (_, before, after, starts) => {
+  ['doesn’t reload if the same branches are open', [2], [2], []],
+  ['reloads if the shopper’s own branch has reopened, but not during the checkout', [2], [1, 2], [false]],
+  ['reloads if the current branch has closed, even during the checkout', [2], [], [true]],
+])('after loading the retailer’s settings again, the app %s', (_, before, after, starts) => {
   config.retailer = retailerWith(...before);
   Object.assign(retailer, { latestSettings: retailerWith(...after) });
   TestBed.inject(Events).emit('retailer.renewed', retailer.latestSettings!);
   expect(reloadUnlessBusy.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
 });
 
-it('checks after a server error whether the retailer has changed its settings', () => {
+it('loads the retailer’s settings again after a server error', () => {
   const fail = () => TestBed.inject(Events).emit('qvApi.response', { status: 503 } as Finished);
   fail();
   expect(check).not.toHaveBeenCalled();

@@ -7,7 +7,7 @@ const MINUTE = 60_000;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('a visible page refreshes its data from time to time, unless the shopper is using it', async () => {
+it('refreshes the data on a visible page while the shopper isn’t using it', async () => {
   const read = vi.fn().mockResolvedValue(undefined);
   TestBed.runInInjectionContext(() => {
     keepIdlePageFresh();

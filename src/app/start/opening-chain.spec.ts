@@ -13,17 +13,28 @@ import { SiteStatus } from './site-status';
 
 const ALL = ['area', 'consent', 'status', 'organisation'];
 
-it.each([
-  { when: 'no step fails', steps: ALL },
-  { when: 'there is no configuration', retailer: null, steps: [] },
-  { when: 'the area dialog fails', failing: 'area', steps: ALL },
-  { when: 'the check of the shop’s status fails', failing: 'status', steps: ['area', 'consent', 'status'] },
-  { when: 'the shopper declines to log in', goesOn: false, steps: ['area', 'consent', 'status'] },
-  { when: 'the check of the organisation fails', failing: 'organisation', steps: ALL },
-  { when: 'the app runs on a phone', shell: {}, steps: ['consent', 'area', 'status', 'organisation'] },
-  { when: 'the phone app must be updated', shell: {}, mustUpdate: true, steps: ['consent', 'status', 'organisation'] },
-  { when: 'the shop is closed', isClosed: true, steps: ['consent', 'status', 'organisation'] },
-])('reports exactly once that the opening dialogs are done if $when', async given => {
+interface Situation {
+  retailer?: object | null;
+  shell?: object;
+  failing?: string;
+  goesOn?: boolean;
+  mustUpdate?: boolean;
+  isClosed?: boolean;
+  /** The steps that are expected, in their order. */
+  steps: string[];
+}
+
+it.each<[string, Situation]>([
+  ['all steps succeed', { steps: ALL }],
+  ['the shop’s settings are missing', { retailer: null, steps: [] }],
+  ['the area dialog fails', { failing: 'area', steps: ALL }],
+  ['the check of the shop’s status fails', { failing: 'status', steps: ['area', 'consent', 'status'] }],
+  ['the shopper declines to log in', { goesOn: false, steps: ['area', 'consent', 'status'] }],
+  ['the check of the organisation fails', { failing: 'organisation', steps: ALL }],
+  ['the app runs on a phone', { shell: {}, steps: ['consent', 'area', 'status', 'organisation'] }],
+  ['the phone app must be updated', { shell: {}, mustUpdate: true, steps: ['consent', 'status', 'organisation'] }],
+  ['the shop is closed', { isClosed: true, steps: ['consent', 'status', 'organisation'] }],
+])('emits “initDialog.closed” once after the dialogs at the start of the app (%s)', async (_, given) => {
   const { retailer = {}, shell, failing, goesOn = true, mustUpdate = false, isClosed = false, steps } = given;
   const done: string[] = [];
   const step =

@@ -52,7 +52,7 @@ it('reloads a page that has been open for three hours when the shopper returns t
   expect(await comeBack(1)).toEqual([3, 2]);
 });
 
-it('waits for the network before it reloads an old page', async () => {
+it('waits for the network before it reloads a page that has been open for hours', async () => {
   await vi.advanceTimersByTimeAsync(4 * HOUR);
   request.mockRejectedValueOnce({ statusCode: 0 });
   document.dispatchEvent(new Event('visibilitychange'));
@@ -62,7 +62,7 @@ it('waits for the network before it reloads an old page', async () => {
   expect(reloadUnlessBusy).toHaveBeenCalledTimes(1);
 });
 
-it('after a slow response, doesn’t reload an old page that the shopper is using again', async () => {
+it('doesn’t reload a page that was open for hours if the shopper is already using it again', async () => {
   request.mockImplementationOnce(() => new Promise(resolve => setTimeout(() => resolve({ version: '1' }), 8000)));
   expect(await comeBack(4 * HOUR)).toEqual([1, 0]);
   await vi.advanceTimersByTimeAsync(2000);
@@ -72,7 +72,7 @@ it('after a slow response, doesn’t reload an old page that the shopper is usin
   expect(await comeBack(MINUTE)).toEqual([2, 1]);
 });
 
-it('reloads a page that has been in use for six hours only if there is a newer release', async () => {
+it('reloads a page that is in use only if there is a newer version of the app', async () => {
   const use = setInterval(() => window.dispatchEvent(new Event('keydown')), 5 * MINUTE);
   expect(await comeBack(5.9 * HOUR)).toEqual([0, 0]);
   expect(await comeBack(0.1 * HOUR)).toEqual([2, 0]);
@@ -81,7 +81,7 @@ it('reloads a page that has been in use for six hours only if there is a newer r
   clearInterval(use);
 });
 
-it('reloads after the shopper has changed the branch in another tab', async () => {
+it('reloads the page if the shopper has chosen another branch in another tab', async () => {
   Object.assign(chosen, { isVisiting: true, isQueryBranch: true });
   expect(await comeBack(MINUTE)).toEqual([0, 0]);
   chosen.isQueryBranch = false;

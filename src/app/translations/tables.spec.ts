@@ -16,7 +16,7 @@ const FREE = [
 beforeAll(() => Promise.all(languages.map(loadTexts)));
 
 it.each(languages)(
-  'the texts in $name have keys in lower case, and the same placeholders and tags as in English',
+  'the translations into $name have the same placeholders and HTML tags as the English texts',
   language => {
     expect(Object.keys(language.translations).length).toBeGreaterThan(400);
     for (const [key, text] of Object.entries(language.translations)) {

@@ -50,7 +50,7 @@ async function open(setup: AddressSetup, address: Address, addressDetails?: obje
 
 const own: AddressSetup = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true };
 
-it('an edited address changes the shopper’s account only when it is saved', async () => {
+it('editing an address changes the shopper’s account only when they save it', async () => {
   const { section, type, save, sent, settings, update } = await open(own, { id: 7, city: 'Haifa', text1: 'Herzl 5' });
   expect(save()).toBeNull();
   await type('addressText-input', 'Herzl 7');
@@ -62,7 +62,7 @@ it('an edited address changes the shopper’s account only when it is saved', as
   expect(section.userAdress.text1).toBe('Herzl 7');
 });
 
-it('the form keeps a changed address if saving it fails', async () => {
+it('the address form keeps what the shopper has typed if saving fails', async () => {
   const { section, type, save, request, update } = await open(own, { city: 'Haifa', text1: 'Herzl 5' });
   await type('addressText-input', 'Herzl 7');
   request.mockRejectedValueOnce(new Error('No network'));
@@ -72,7 +72,7 @@ it('the form keeps a changed address if saving it fails', async () => {
   expect(save()).not.toBeNull();
 });
 
-it('if a pin on the map has no house number, the typed street and number are saved as one line', async () => {
+it('saves the street and house number that were typed for a place on the map as one line', async () => {
   const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
   const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
   const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
@@ -89,7 +89,7 @@ it('if a pin on the map has no house number, the typed street and number are sav
   expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
 });
 
-it('the retailer’s custom address form refuses an address that the maps service doesn’t know', async () => {
+it('doesn’t save an address that the maps service doesn’t know', async () => {
   const settings = { isAddressVerificationEnabled: true };
   const { fixture, request } = create({ ...own, settings }, { city: 'Haifa', text1: 'Herzl 5' });
   const section = fixture.componentInstance;
@@ -101,7 +101,7 @@ it('the retailer’s custom address form refuses an address that the maps servic
   expect(request.mock.calls.some(([{ data }]) => data)).toBe(false);
 });
 
-it('a stored city that is no longer offered stays until the shopper changes the address', async () => {
+it('keeps a stored city that can’t be chosen any more until the shopper edits the address', async () => {
   const address = { city: 'Atlantis', street: 'Herzl' };
   const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;
   await section.load();
@@ -111,7 +111,7 @@ it('a stored city that is no longer offered stays until the shopper changes the 
   expect([section.isChanged, section.userAdress]).toEqual([true, { street: 'Jaffa' }]);
 });
 
-it('a changed address is sent without coordinates if the retailer doesn’t verify addresses', async () => {
+it('removes the old coordinates of an edited address if the retailer doesn’t verify addresses', async () => {
   const address = { city: 'Haifa', text1: 'Herzl 5', lat: 1, lng: 2, externalPlaceId: 'old' };
   const { componentInstance: section } = create({ ...own, settings: {} }, address).fixture;
   await section.load();

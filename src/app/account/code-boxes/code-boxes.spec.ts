@@ -29,8 +29,8 @@ function open() {
   return { host: fixture.componentInstance, fixture, boxes, enter, paste, shown };
 }
 
-describe('CodeBoxes', () => {
-  it('moves the focus to the next box after a digit, and back with the backspace key', async () => {
+describe('entering a code with one box for each digit', () => {
+  it('moves the focus to the next box after each digit', async () => {
     const { host, boxes, enter, shown } = open();
     enter(0, '1');
     enter(1, 'x');
@@ -43,7 +43,7 @@ describe('CodeBoxes', () => {
     expect([host.code, shown(), host.whole]).toEqual(['17', '1|7||', []]);
   });
 
-  it('moves the focus to the first empty box if the shopper taps a later one', () => {
+  it('begins in the first empty box, even if the shopper taps another one', () => {
     const { host, boxes } = open();
     boxes[3].focus();
     for (const digit of '1234') {
@@ -56,7 +56,7 @@ describe('CodeBoxes', () => {
     expect(document.activeElement).toBe(boxes[1]);
   });
 
-  it('accepts a pasted or filled-in code only if it has the right length', () => {
+  it('accepts a pasted code only if it has as many digits as there are boxes', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => undefined);
     const { host, enter, paste, shown } = open();
     paste('12345');
@@ -69,7 +69,7 @@ describe('CodeBoxes', () => {
     error.mockRestore();
   });
 
-  it('empties all boxes and focuses the first one when the code is reset', async () => {
+  it('starts again in the first box after the app has removed the code', async () => {
     const { host, fixture, boxes, paste, shown } = open();
     paste('1234');
     host.code = '';

@@ -10,10 +10,10 @@ const fieldsOf = (...fields: Partial<RegistrationField>[]) =>
   registrationFields({ signupForm: { selectedRegistrationFormFields: fields as RegistrationField[] } });
 
 it.each([
-  ['a club is chosen', 7, 'seven'],
-  ['none is chosen', undefined, 'five'],
-  ['the chosen club has no such settings: uses none', 3, undefined],
-])('uses the login settings of the chosen club, or else of the first (%s)', (_, selectedClubForUnifiedAuth, title) => {
+  ['the club that the retailer has selected', 7, 'seven'],
+  ['the first club with such settings if none is selected', undefined, 'five'],
+  ['no club if the selected one has no such settings', 3, undefined],
+])('the login dialog uses the settings of %s', (_, selectedClubForUnifiedAuth, title) => {
   const auth = (text: string) => ({ unifiedAuth: { loginForm: { titleColor: text } } });
   const loyaltyClubs = { 7: auth('seven'), 3: {}, 5: auth('five') };
   const retailer = { loyaltyClubDrivers: [{ id: 1, clientConfig: { loyaltyClubs, selectedClubForUnifiedAuth } }] };
@@ -22,35 +22,40 @@ it.each([
 
 it.each([
   [
-    'too short password',
+    'refuses a password that is too short',
     { model: 'password', isRequired: true },
     'abcde',
     'The password must have at least 6 characters',
   ],
   [
-    'password without an unaccented letter',
+    'refuses a password without an unaccented letter',
     { model: 'password' },
     '12345é',
     'The password must contain at least one digit and one letter',
   ],
-  ['correct password: valid', { model: 'password' }, 'abcde1', undefined],
-  ['too short phone number', { model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
-  ['empty optional field: valid', { model: 'phoneNumber' }, '', undefined],
-  ['empty required field', { model: 'phoneNumber', isRequired: true, label: 'City' }, '', 'Please enter city'],
-  ['required field with the value 0: valid', { model: 'gender', isRequired: true }, 0, undefined],
+  ['accepts a password with a digit and a letter', { model: 'password' }, 'abcde1', undefined],
+  ['refuses a phone number that is too short', { model: 'phoneNumber' }, '050555010', 'Enter a valid phone number'],
+  ['accepts an empty optional field', { model: 'phoneNumber' }, '', undefined],
   [
-    'value that doesn’t match the pattern',
+    'refuses an empty required field',
+    { model: 'phoneNumber', isRequired: true, label: 'City' },
+    '',
+    'Please enter city',
+  ],
+  ['accepts 0 as the value of a required field', { model: 'gender', isRequired: true }, 0, undefined],
+  [
+    'refuses a value that doesn’t match the field’s pattern',
     { model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } },
     '12a',
     'Digits',
   ],
   [
-    'field with an unusable pattern: valid',
+    'accepts any value if the field’s pattern is invalid',
     { model: 'code', match: { regexp: '(', errorMessage: 'Digits' } },
     '12a',
     undefined,
   ],
-])('finds invalid values in the registration form (%s)', (_, field, value, problem) => {
+])('the registration form %s', (_, field, value, problem) => {
   expect(fieldsOf(field)[0].check(value as string)).toBe(problem);
 });
 
@@ -71,7 +76,7 @@ describe('the form for missing details', () => {
 
   it.each<[string, Incomplete, number, string, string[], string[], object]>([
     [
-      'new shopper with a confirmed e-mail address',
+      'a new shopper for everything except the confirmed e-mail address',
       { type: 'newUser' },
       EMAIL,
       'typed',
@@ -80,7 +85,7 @@ describe('the form for missing details', () => {
       { email: 'typed', password: '' },
     ],
     [
-      'shopper with a confirmed phone number who isn’t in the club',
+      'a shopper who isn’t in the club yet only for what the club needs',
       { type: 'siteUserButNotLoyaltyMember', settings: { phones } as never },
       PHONE_NUMBER,
       '051',
@@ -89,7 +94,7 @@ describe('the form for missing details', () => {
       { ...user, phoneNumber: '051', policyApproval: false },
     ],
     [
-      'club member without an account in the shop',
+      'a club member only for the e-mail address that the club doesn’t know',
       {
         type: 'loyaltyMemberButNotSiteMember',
         loyaltyData: { firstName: 'Ruth', email: '', phoneNum: '052', personalId: '1', birthDate: '1961-09-03T00:00' },
@@ -100,7 +105,7 @@ describe('the form for missing details', () => {
       ['firstName', 'phoneNumber', 'birthDate'],
       { ...user, firstName: 'Ruth', phoneNumber: '052', birthDate: '1961-09-03' },
     ],
-  ])('asks only for unknown details (%s)', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
+  ])('asks %s', (_, shopper, otpOptionSelected, otpPhoneOrEmail, models, locked, known) => {
     const form = prepareCompletionForm(shopper, all, user, { otpOptionSelected, otpPhoneOrEmail } as never);
     expect(form.fields.map(({ model }) => model)).toEqual(models);
     expect(form.locked).toEqual(locked);

@@ -16,7 +16,7 @@ afterEach(() => {
   delete qv.mobileData.retailer;
 });
 
-it('after the offer to take over a former account was closed twice, it stays hidden', async () => {
+it('stops offering to move an account from the retailer’s old shop after two refusals', async () => {
   TestBed.configureTestingModule({
     providers: [
       { provide: MDesign, useValue: { dialog: async () => undefined } },
@@ -28,14 +28,16 @@ it('after the offer to take over a former account was closed twice, it stays hid
   expect(localStorage.getItem('migration')).toBe('{"hide":true}');
 });
 
-it.each([
-  { when: 'first visit', offered: true },
-  { when: 'offer closed a minute ago: no offer yet', record: { initialTime: -MINUTE }, offered: false },
-  { when: 'offer closed six minutes ago', record: { initialTime: -6 * MINUTE }, offered: true },
-  { when: 'offer closed twice: no further one', record: { hide: true, initialTime: -6 * MINUTE }, offered: false },
-  { when: 'already logged in: no offer', login: {}, offered: false },
-  { when: 'retailer without a former shop: no offer', isActive: 'false', offered: false },
-])('offers to take over a former shop’s account ($when)', async ({ record, login, isActive = 'true', offered }) => {
+it.each<
+  [string, { record?: { hide?: boolean; initialTime: number }; login?: object; isActive?: string; offered: boolean }]
+>([
+  ['opens on the first visit', { offered: true }],
+  ['is hidden a minute after it was closed', { record: { initialTime: -MINUTE }, offered: false }],
+  ['opens six minutes after it was closed', { record: { initialTime: -6 * MINUTE }, offered: true }],
+  ['is hidden after it was closed twice', { record: { hide: true, initialTime: -6 * MINUTE }, offered: false }],
+  ['is hidden from logged-in shoppers', { login: {}, offered: false }],
+  ['is hidden if there was no old shop', { isActive: 'false', offered: false }],
+])('the offer to move an account from the old shop %s', async (_, { record, login, isActive = 'true', offered }) => {
   qv.mobileData.retailer = { settings: { isUserMigrationEnabled: isActive } } as unknown as RetailerSettings;
   if (record) {
     const initialTime = record.initialTime && Date.now() + record.initialTime;

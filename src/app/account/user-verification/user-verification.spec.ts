@@ -29,11 +29,19 @@ async function open(record: object, template: string, request?: () => Promise<un
 }
 
 it.each([
-  ['no code sent yet', { verificationStatusId: 1, phones }, 'phone 0504'],
-  ['valid code sent', { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones }, 'code'],
-  ['code expired', { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) }, 'phone '],
-  ['already verified', { verificationStatusId: 3 }, 'done'],
-])('the verification dialog opens at the step that the shopper has reached (%s)', async (_, record, shown) => {
+  ['first asks for the phone number', { verificationStatusId: 1, phones }, 'phone 0504'],
+  [
+    'asks for the code if one was sent',
+    { verificationStatusId: 2, verificationCodeExpiration: ahead(5), phones },
+    'code',
+  ],
+  [
+    'asks for the phone number again if the code has expired',
+    { verificationStatusId: 2, verificationCodeExpiration: ahead(-5) },
+    'phone ',
+  ],
+  ['shows no form if the phone number is already verified', { verificationStatusId: 3 }, 'done'],
+])('the dialog that verifies a phone number %s', async (_, record, shown) => {
   const { nativeElement } = await open(
     record,
     `{{ isVerified ? 'done' : codeSent ? 'code' : 'phone ' + phoneNumber }}`,
@@ -42,10 +50,10 @@ it.each([
 });
 
 it.each([
-  ['refused', 400, 2, 'wrong'],
-  ['no response', 0, 2, 'open'],
-  ['accepted, but the response was lost', 0, 3, 'done'],
-])('the dialog shows whether the entered code is valid (%s)', async (_, statusCode, verificationStatusId, shown) => {
+  ['shows an error if the code is wrong', 400, 2, 'wrong'],
+  ['shows no error if there is no response', 0, 2, 'open'],
+  ['shows success if the code was accepted, but the response was lost', 0, 3, 'done'],
+])('the dialog that verifies a phone number %s', async (_, statusCode, verificationStatusId, shown) => {
   const record = { verificationStatusId: 2, phones };
   const template = `<button (click)="code = '123456'; verify()"></button>{{ isVerified ? 'done' : verifyError ? 'wrong' : 'open' }}`;
   const fixture = await open(record, template, async () => {

@@ -88,7 +88,7 @@ const list = { item_list_name: '/here', item_list_id: '/here' };
  * Each row has a name, an event with its payload, and the results in the older and in the newer format. The last column
  * replaces some of the `circumstances`.
  */
-const events: [string, EventName, DataLayerPayload, object | undefined, object | undefined, object?][] = [
+it.each<[string, EventName, DataLayerPayload, object | undefined, object | undefined, object?]>([
   [
     'a list of products, without those that have no name or price',
     'productImpressions',
@@ -258,10 +258,8 @@ const events: [string, EventName, DataLayerPayload, object | undefined, object |
     { event: 'virtualPageview', pageLocation: '/here' },
     { event: 'virtual_page_view', page_location: '/here' },
   ],
-];
-
-it.each(events)(
-  'converts an event to the older and the newer analytics format: %s',
+])(
+  'reports an event in the older and the newer analytics format: %s',
   (_name, event, payload, inOlder, inNewer, changed) => {
     const before = structuredClone(payload);
     expect(build(Ga3, event, payload, changed)).toEqual(inOlder);

@@ -152,7 +152,7 @@ describe('the personalisation widget', () => {
     expect(globalThis.predictlApi).toBeUndefined();
   });
 
-  it('receives earlier events, in their order, as soon as its script has loaded', async () => {
+  it('receives the events that happened before its script had loaded', async () => {
     const { events } = await start({ provider: widget, login: { uid: 5, email: 'a@b.c' } });
     expect(document.head.querySelector('script[src="https://widget.example/w.js?c=a%26b"]')).toBeTruthy();
     events.emit('categoryPage', [{ id: 1, names: { 1: 'חלב', 2: 'Dairy' } }]);
@@ -183,7 +183,7 @@ describe('the personalisation widget', () => {
   });
 });
 
-it('writes a description of each screen into the page’s `digitalData`', async () => {
+it('describes each screen for analytics in the global variable `digitalData`', async () => {
   const record = {
     siteInfo: {},
     page: { category: {}, pageInfo: {} },

@@ -27,30 +27,42 @@ async function open({ address = {}, stored, isAccount, ...setup }: Setup = {}) {
 const lookup = { autocompleteAddressField: true, activeZipProvider: { name: 'Get Address' } };
 
 it.each<[string, Setup, string]>([
-  ['delivery areas by city', { retailer: { deliveryAreaMethod: CITY } }, 'city street houseNumber entrance comments'],
   [
-    'delivery areas by city, with floors and a zip code lookup',
+    'asks for a street and house number if the delivery areas are cities',
+    { retailer: { deliveryAreaMethod: CITY } },
+    'city street houseNumber entrance comments',
+  ],
+  [
+    'has a zip code lookup, and fields for the floor and apartment, if the settings say so',
     { retailer: { deliveryAreaMethod: CITY, enableFloorApartment: true }, settings: lookup },
     'zipLookup city street houseNumber entrance floor apartment comments',
   ],
-  ['delivery areas on a map', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'city zipCode address comments'],
   [
-    'zip code lookup, which replaces the retailer’s own form',
+    'asks for the address in one line if the delivery areas are on a map',
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS } },
+    'city zipCode address comments',
+  ],
+  [
+    'has a zip code lookup instead of the retailer’s own fields if both are switched on',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isEnabled: true },
     'zipLookup city address comments',
   ],
-  ['retailer’s own form', { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true }, 'city address zipCode'],
   [
-    'retailer’s own form, starting with the zip code',
+    'has only the fields that the retailer has chosen',
+    { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true },
+    'city address zipCode',
+  ],
+  [
+    'starts with the zip code if the retailer wants that',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, mode: FILTER_ADDRESS_MODE.ZIP_CODE },
     'zipCode address city',
   ],
   [
-    'form in the account, with a zip code lookup',
+    'asks for the country if it is in the shopper’s account and has a zip code lookup',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: lookup, isAccount: true },
     'zipLookup country city address comments',
   ],
-])('the retailer’s settings determine the fields of the address form (%s)', async (_, setup, fields) => {
+])('the address form %s', async (_, setup, fields) => {
   expect((await open(setup)).form.fields.join(' ')).toBe(fields);
 });
 
@@ -96,15 +108,19 @@ it.each<[string, Setup, FieldKey | undefined]>([
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',
   ],
-])('checks an address before it is saved: %s', async (_, setup, problem) => {
+])('before an address is saved, the form %s', async (_, setup, problem) => {
   expect(await (await open(setup)).form.completeAndValidate()).toBe(problem);
 });
 
 it.each([
-  ['address found, but not chosen: they stay disabled', true, async () => ({ results: [{ street: 'Herzl' }] })],
-  ['no address found', false, async () => ({ results: [] })],
-  ['failed request', false, () => Promise.reject({ statusCode: 502 })],
-])('enables the address fields if the zip code lookup finds no address (%s)', async (_, isClosed, answer) => {
+  [
+    'stay disabled if it finds an address, but the shopper doesn’t choose it',
+    true,
+    async () => ({ results: [{ street: 'Herzl' }] }),
+  ],
+  ['can be filled in if it finds no address', false, async () => ({ results: [] })],
+  ['can be filled in if its request fails', false, () => Promise.reject({ statusCode: 502 })],
+])('after a zip code lookup, the address fields %s', async (_, isClosed, answer) => {
   const { form, address, request } = await open({ retailer: { deliveryAreaMethod: CITY }, settings: lookup });
   expect(form.isDisabled('city')).toBe(true);
   address.zipCode = '8800000';
@@ -113,7 +129,7 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
-it('an address that was chosen by zip code is saved with its street and house number', async () => {
+it('an address that was found by its zip code is saved with its street and house number', async () => {
   const home = { city: 'Haifa', text1: '5 Herzl', street: 'Herzl', houseNumber: '5', lat: 1, lng: 2 };
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS };
   const { form, address, design } = await open({ retailer, settings: lookup, address: { ...home }, stored: home });
@@ -126,9 +142,9 @@ it('an address that was chosen by zip code is saved with its street and house nu
 });
 
 it.each([
-  ['same number: the floor stays', 5, { zipCode: '331', floor: 2, apartment: '5' }],
-  ['new number', 7, { zipCode: '', floor: null, apartment: '' }],
-])('a new house number clears the floor if the form has no field for it (%s)', async (_, houseNumber, hidden) => {
+  ['stays if the house number is still the same', 5, { zipCode: '331', floor: 2, apartment: '5' }],
+  ['is cleared if the house number changes', 7, { zipCode: '', floor: null, apartment: '' }],
+])('in a form without a field for the floor, the stored floor %s', async (_, houseNumber, hidden) => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', floor: 2, apartment: '5' };
   const { form, address } = await open({ retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored });
   address.houseNumber = houseNumber;
@@ -136,7 +152,7 @@ it.each([
   expect(address).toMatchObject(hidden);
 });
 
-it('in the account, a new city clears the stored zip code, but not a typed one', async () => {
+it('choosing another city in the account clears the stored zip code, but not a typed one', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331' };
   const setup = { retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored, isAccount: true };
   const { place, address } = await open(setup);
@@ -151,21 +167,21 @@ it('in the account, a new city clears the stored zip code, but not a typed one',
   expect(await zipCodeIn('Haifa')).toBe('332');
 });
 
-it('removes a stored city that is no longer in the back end’s list', async () => {
+it('the city field is empty if the stored city is no longer in the list of cities', async () => {
   const retailer = { deliveryAreaMethod: CITY };
   expect((await open({ retailer, address: { city: 'Atlantis' } })).address.city).toBeUndefined();
 });
 
 it.each([
-  ['city chosen from the list', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
-  ['city edited after the choice: the street stays as it was', 'חי', { street: 'הרצל' }],
-])('shows a stored city and street in the shopper’s new language (%s)', async (_, city, named) => {
+  ['translates the stored city and street', 'חיפה', { city: 'Haifa', street: 'Herzl' }],
+  ['doesn’t translate the street if the shopper has edited the city', 'חי', { street: 'הרצל' }],
+])('after a change of the language, the address form %s', async (_, city, named) => {
   const address = { city, street: 'הרצל', listedCity: { id: 1, name: 'חיפה' } };
   await open({ retailer: { deliveryAreaMethod: CITY }, address });
   expect({ city: address.city, street: address.street }).toEqual(named);
 });
 
-it('the address line always matches the fields for street and house number', async () => {
+it('typing another street or house number also changes the stored address line', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };
   const { form } = await open({ retailer: { deliveryAreaMethod: CITY, countryIso: 'IL' }, address, stored });
@@ -193,7 +209,7 @@ describe('address form with the maps service', () => {
   const map = { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, settings: VERIFIED };
   const home = { city: 'Haifa', text1: 'Herzl 5', zipCode: '331', externalPlaceId: 'home', lat: 1, lng: 2 };
 
-  it('changing the address clears its coordinates, and typing the stored address restores them', async () => {
+  it('typing another address clears the coordinates of the stored one', async () => {
     const { place, address } = await open({ ...map, address: { ...home }, stored: home });
     address.text1 = 'Herzl 7';
     await place.onAddressBlur();
@@ -230,7 +246,7 @@ describe('address form with the maps service', () => {
     expect(await place.getAddressAutoCompleteOptions()).toEqual([]);
   });
 
-  it('late details of a chosen address don’t replace what the shopper has typed since', async () => {
+  it('keeps what the shopper types while the details of a chosen address are loading', async () => {
     const { place, address, request } = await open({ ...map, address: { text1: 'herzl' } });
     const [option] = await place.getAddressAutoCompleteOptions();
     let answer!: (value: unknown) => void;
@@ -242,7 +258,7 @@ describe('address form with the maps service', () => {
     expect(address.text1).toBe('Herzl 51');
   });
 
-  it('a late response to an older request doesn’t replace newer suggestions', async () => {
+  it('late suggestions for an earlier text don’t replace those for the latest text', async () => {
     const { place, address, request } = await open({ ...map, address: { city: 'ha' } });
     let answer!: (value: unknown) => void;
     request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
@@ -255,11 +271,15 @@ describe('address form with the maps service', () => {
   });
 
   it.each([
-    ['known address: none', { city: 'ha ifa', text1: 'HERZL 5' }, undefined],
-    ['city', { city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
-    ['address line', { city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
-    ['known location: none', { city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' }, undefined],
-  ])('reports the part of an address that the maps service doesn’t know (%s)', async (_, address, unknown) => {
+    ['accepts a city and an address that the maps service knows', { city: 'ha ifa', text1: 'HERZL 5' }, undefined],
+    ['shows an alert if the maps service doesn’t know the city', { city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
+    ['shows an alert if the maps service doesn’t know the address', { city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
+    [
+      'accepts any text for a place that was chosen on the map',
+      { city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' },
+      undefined,
+    ],
+  ])('%s', async (_, address, unknown) => {
     const { form, design } = await open({ ...map, address });
     expect(await form.verifyWithMapsOrAlert()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
@@ -287,7 +307,7 @@ describe('address form with the maps service', () => {
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
   });
 
-  it('a new city clears the address line if the form suggests only addresses in that city', async () => {
+  it('choosing another city clears the address if the form suggests only addresses in that city', async () => {
     const address: FormAddress = { ...home };
     const { place } = await open({ ...map, isEnabled: true, mode: FILTER_ADDRESS_MODE.CITY, address });
     address.city = 'Eilat';
@@ -300,7 +320,7 @@ describe('address form with the maps service', () => {
     expect(address).toMatchObject({ city: 'Eilat', zipCode: '3312105' });
   });
 
-  it('asks for street and house number if the pin on the map has none', async () => {
+  it('asks for the street and house number if the shopper’s pin on the map has none', async () => {
     const settings = { ...VERIFIED, isGoogleMapDropPinValidateHouseNumAndStreet: true };
     const { form, place, address } = await open({ ...map, settings, isEnabled: true });
     const where = { lat: 1, lng: 2, placeId: 'pin', city: 'Haifa', text1: 'Herzl', country: 'Israel' };
@@ -320,17 +340,15 @@ describe('address form with the maps service', () => {
 });
 
 it.each([
-  ['Herzl 5', true],
-  ['5,Herzl', true],
-  ['5 ', true],
-  ['Herzl', false],
-  ['Herzl 5b', false],
-  ['5', false],
-])('a number in an address is a house number only if it is a separate word ("%s")', (text, has) =>
-  expect(hasHouseNumber(text)).toBe(has),
-);
+  ['a', 'Herzl 5'],
+  ['a', '5,Herzl'],
+  ['a', '5 '],
+  ['no', 'Herzl'],
+  ['no', 'Herzl 5b'],
+  ['no', '5'],
+])('finds %s house number in the address "%s"', (found, text) => expect(hasHouseNumber(text)).toBe(found === 'a'));
 
-it('asks for a missing house number only once', async () => {
+it('asks the shopper for a missing house number only once', async () => {
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS, deliveryAreaPrecision: 1 } as const;
   const { form, design } = await open({ retailer, address: { text1: 'Herzl', city: 'Haifa' } });
   expect(await form.askForHouseNumber()).toBe(true);

@@ -57,7 +57,7 @@ function setUp({ isUsable = true, isExpress = false, cookieFails = false } = {})
 
 const stored = () => ({ ...localStorage });
 
-it('saves the cart and the area before a change of branch reloads the app', async () => {
+it('saves the cart and the new area before the app reloads for another branch', async () => {
   const { choice, config, order } = setUp();
   expect(await choice.switchToArea(area(60, 6), { text: 'Haifa', hasExpress: true })).toBe(true);
   expect(order).toEqual(['cart', 'cookie', 'area 60', 'record 60', 'change with 6 keys']);
@@ -70,14 +70,14 @@ it('saves the cart and the area before a change of branch reloads the app', asyn
   });
 });
 
-it('doesn’t change the area in the shopper’s account when the app chooses one by default', async () => {
+it('doesn’t save an area in the shopper’s account that the app has chosen by default', async () => {
   const { choice, order } = setUp();
   await choice.switchToArea(area(51, 5), { isDefault: true });
   expect(order).toContain('area 51');
   expect(order).not.toContain('record 51');
 });
 
-it('keeps the shopper’s area if the new branch isn’t available, or if a request fails', async () => {
+it('keeps the shopper’s area if the change to another branch fails', async () => {
   for (const problem of [{ isUsable: false }, { cookieFails: true }]) {
     TestBed.resetTestingModule();
     const { choice, config, order } = setUp(problem);
@@ -89,14 +89,14 @@ it('keeps the shopper’s area if the new branch isn’t available, or if a requ
   }
 });
 
-it('restores the previous area if the shopper cancels the choice during the request', async () => {
+it('returns to the previous area if the shopper cancels the change before it is complete', async () => {
   const { choice, order } = setUp();
   const isWanted = () => !order.includes('area 51');
   await expect(choice.switchToArea(area(51, 5), {}, isWanted)).rejects.toThrow();
   expect(order).toEqual(['cart', 'cookie', 'area 51', 'area 50']);
 });
 
-it('a change of retailer removes the login from the device, but not the cart or a payment in progress', async () => {
+it('choosing an area of another retailer logs the shopper out, but keeps their cart', async () => {
   const { choice } = setUp();
   await choice.switchToArea(area(60, 6, { retailerId: 2 }));
   expect(Object.keys(stored()).sort()).toEqual([
@@ -107,7 +107,7 @@ it('a change of retailer removes the login from the device, but not the cart or 
   ]);
 });
 
-it('choosing an express area filters the shop for express products until another area is chosen', async () => {
+it('shows only products for express delivery while the shopper’s area is an express area', async () => {
   const { choice, config } = setUp({ isExpress: true });
   const express = area(50, 5, { deliveryTypeId: 5 });
   expect(await choice.switchToArea(express)).toBe(false);

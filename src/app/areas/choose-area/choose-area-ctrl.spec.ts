@@ -34,10 +34,10 @@ function create(names: () => Promise<{ names: string[] }> = async () => ({ names
 }
 
 it.each([
-  ['no area found', []],
-  ['one area found', ['Tel Aviv']],
-  ['several areas found', ['Tel Aviv', 'Tel Mond']],
-])('a late search result doesn’t replace what the shopper has typed since (%s)', async (_, names) => {
+  ['no area', []],
+  ['one area', ['Tel Aviv']],
+  ['several areas', ['Tel Aviv', 'Tel Mond']],
+])('keeps a newly typed text when the search for an earlier text finds %s', async (_, names) => {
   let tell!: (answer: { names: string[] }) => void;
   const { areas, ctrl } = create(() => new Promise(resolve => (tell = resolve)));
   const search = ctrl.searchTypedArea(true);
@@ -50,7 +50,7 @@ it.each([
   expect(ctrl).toMatchObject({ area: 'Haifa', addressChoices: undefined, visibleState: CHOOSE_AREA_STATES.TYPE_AREA });
 });
 
-it('searches only once for a suggested name that has no area', async () => {
+it('says that no area was found if there is none for the suggested name either', async () => {
   const { areas, ctrl } = create(async () => {
     if (areas.filterDeliveryAreas.mock.calls.length > 2) throw new Error('Again and again');
     return { names: ['Tel Aviv'] };
@@ -62,9 +62,9 @@ it('searches only once for a suggested name that has no area', async () => {
 });
 
 it.each([
-  ['successful change', async () => false, 1],
-  ['failed change: nothing removed', () => Promise.reject(new Error('An outage')), 0],
-])('after a change to express delivery, removes products that it doesn’t accept (%s)', async (_name, take, times) => {
+  ['removes the products that express delivery doesn’t accept', async () => false, 1],
+  ['removes no products if the change of the area fails', () => Promise.reject(new Error('An outage')), 0],
+])('choosing an area for express delivery %s', async (_name, take, times) => {
   const { ctrl } = create();
   const removeLines = vi.fn(async () => ({}));
   Object.assign(TestBed.inject(AreaChoice), { switchToArea: take, isAvailable: () => true });
@@ -80,7 +80,7 @@ it.each([
   expect(removeLines).toHaveBeenCalledTimes(times);
 });
 
-it('if no town has the typed name, suggests towns whose names contain it', async () => {
+it('suggests “Tirat Carmel” if the shopper types “Tira”, and there is no such town', async () => {
   const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
   ctrl.area = 'Tira';
   await ctrl.searchTypedArea(true);
@@ -91,7 +91,7 @@ it('if no town has the typed name, suggests towns whose names contain it', async
   expect(ctrl).toMatchObject({ visibleState: CHOOSE_AREA_STATES.AREA_NOT_FOUND, searchedText: 'Tira' });
 });
 
-it('closing the dialog during the change to an express area doesn’t choose another area', () => {
+it('keeps the chosen area if the dialog closes before the change of the area is complete', () => {
   const { ctrl } = create();
   const take = vi.fn(() => new Promise<boolean>(() => undefined));
   Object.assign(TestBed.inject(AreaChoice), { switchToArea: take });

@@ -4,13 +4,13 @@ import { groupByBranch } from './found-areas';
 const area = (id: number, branchId: number, deliveryTypeId: 1 | 2 | 5, times: IndexedArea['times'] = []) =>
   ({ id, deliveryTypeId, times, branch: { id: branchId } }) as IndexedArea;
 
-it('lists each found branch once, sorted by id', () => {
+it('lists each branch only once, even if the search has found several of its areas', () => {
   const found = groupByBranch([area(1, 12, 1), area(2, 3, 5), area(3, 3, 1), area(4, 7, 1)]);
   expect(found.areas.map(({ id }) => id)).toEqual([2, 4, 1]);
   expect(found.scheduled.get(3)?.id).toBe(3);
 });
 
-it('offers express delivery only during a slot that isn’t full', () => {
+it('offers express delivery only during its time slot, and only if that isn’t full', () => {
   const at = (hour: number) => `2026-03-06T${String(hour).padStart(2, '0')}:00:00Z`;
   const slot = (from: number, to: number, isFull = false) => ({ newFrom: at(from), newTo: at(to), isFull });
   const noon = new Date('2026-03-06T12:00:00').getTime();

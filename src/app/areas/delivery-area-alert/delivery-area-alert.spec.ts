@@ -4,7 +4,7 @@ import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { ChooseAreaDialog } from '../choose-area-dialog';
 import { DeliveryAreaAlert } from './delivery-area-alert';
 
-it('finds areas for delivery and pickup by the start of their name, or of a town in them', async () => {
+it('finds an area by the first letters of its name, or of a town in it', async () => {
   const areas = (...names: string[]) => names.map((name, id) => ({ id, name, deliveryTypeId: 1 }));
   const krayot = { id: 7, name: 'The Krayot', names: ['The Krayot', 'Kiryat Bialik', 'חיפה'].map(name => ({ name })) };
   const carts = [{ id: 9, name: 'Haifa, from the store', deliveryTypeId: 3 }];

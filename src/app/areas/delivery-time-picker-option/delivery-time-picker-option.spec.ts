@@ -9,27 +9,45 @@ const regular = { type: REGULAR, from: '2026-03-02T08:00:00Z', to: '2026-03-02T1
 const within = (time: string) => ({ type: DELIVERY_WITHIN_HOURS, timeRange: `1970-01-01T${time}:00Z` });
 const delivery = { isDelivery: true };
 
-it.each<[text: string, slot: Partial<TimeSlot>, global: TimeOptionContext, twoHourLaw?: boolean]>([
-  ['08:00 - 10:00 Free', regular, delivery],
-  ['08:30 Free Delivery within 2 hours', { ...regular, fromDisplay: '2026-03-02T08:30:00Z' }, delivery, true],
-  ['08:00 - 10:00 Free', regular, {}, true],
-  ['08:00 - 10:00 Cost 20.00', regular, { branchArea: { id: 1, deliveryTypeId: 1, deliveryAreaPrice: 20 } }],
-  ['08:00 - 10:00', { ...regular, deliveryFeeForEntireDay: {} }, delivery],
-  ['Express within 1 hour Free', within('01:00'), delivery],
-  ['Express within 3 hours Free', within('03:00'), delivery],
-  ['Express within 45 minutes Free', within('00:45'), delivery],
-  ['Express within 01:30 hours Free', within('01:30'), delivery],
+it.each<[what: string, text: string, slot: Partial<TimeSlot>, global: TimeOptionContext, twoHourLaw?: boolean]>([
+  ['a free delivery', '08:00 - 10:00 Free', regular, delivery],
   [
+    'a delivery within two hours',
+    '08:30 Free Delivery within 2 hours',
+    { ...regular, fromDisplay: '2026-03-02T08:30:00Z' },
+    delivery,
+    true,
+  ],
+  ['a free pickup', '08:00 - 10:00 Free', regular, {}, true],
+  [
+    'a delivery for 20',
+    '08:00 - 10:00 Cost 20.00',
+    regular,
+    { branchArea: { id: 1, deliveryTypeId: 1, deliveryAreaPrice: 20 } },
+  ],
+  [
+    'a delivery on a day with one fee for all slots',
+    '08:00 - 10:00',
+    { ...regular, deliveryFeeForEntireDay: {} },
+    delivery,
+  ],
+  ['a delivery within an hour', 'Express within 1 hour Free', within('01:00'), delivery],
+  ['a delivery within three hours', 'Express within 3 hours Free', within('03:00'), delivery],
+  ['a delivery within 45 minutes', 'Express within 45 minutes Free', within('00:45'), delivery],
+  ['a delivery within an hour and a half', 'Express within 01:30 hours Free', within('01:30'), delivery],
+  [
+    'an express delivery',
     'Estimated delivery: 45 - 60 minutes Free',
     { type: EXPRESS_DELIVERY, preCheckoutTimeFrom: 45, preCheckoutTimeTo: 60 },
     delivery,
   ],
   [
+    'a pickup within three days',
     'Pickup within 3 days* We will contact you in order to schedule the delivery hours * Business days Free',
     { type: DELIVERY_WITHIN_DAYS, daysRange: 3 },
     {},
   ],
-])('shows the time and the delivery fee of a slot ("%s")', (text, slot, global, twoHourLaw = false) => {
+])('shows %s as "%s"', (_, text, slot, global, twoHourLaw = false) => {
   const config = { retailer: { twoHourLaw }, language: { culture: 'en' } };
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });
   const fixture = TestBed.createComponent(DeliveryTimePickerOption);

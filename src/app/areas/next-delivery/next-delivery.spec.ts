@@ -37,7 +37,7 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
   return { fixture: TestBed.createComponent(NextDeliveryWidget), design };
 }
 
-it('shows the slot of the latest area, even if the response for the previous area comes last', async () => {
+it('after a change of the area, ignores late slots of the previous area', async () => {
   const answers: ((id: number) => void)[] = [];
   const getNextDeliveryTimes = (holder: NextDelivery) =>
     new Promise(resolve =>
@@ -59,9 +59,9 @@ it('shows the slot of the latest area, even if the response for the previous are
 });
 
 it.each([
-  ['the slots can’t be loaded', undefined, 0],
-  ['no deliveries today', { id: 7, name: 'Haifa' }, 1],
-])('shows an alert if there are no deliveries today, but not after an outage (%s)', async (_, area, calls) => {
+  ['shows no alert if the slots can’t be loaded', undefined, 0],
+  ['shows an alert if there are no deliveries today', { id: 7, name: 'Haifa' }, 1],
+])('%s', async (_, area, calls) => {
   const setBranchArea = vi.fn();
   const retailer = { status: 2, settings: { noDeliveriesTodayText: 'Back tomorrow' } };
   const { design } = create({ retailer, setBranchArea }, async () => ({ area, noAvailableDeliverySlots: false }), 1);
@@ -88,7 +88,7 @@ it('loads the slots again if the shopper returns to the app after an hour', asyn
   clock.mockRestore();
 });
 
-it('keeps the old slot while the phone is offline, and loads a new one when it is online again', async () => {
+it('still shows the last known slot while the phone is offline', async () => {
   const area = { id: 7, name: 'Haifa' };
   const slots = [1, undefined, 2];
   const getNextDeliveryTimes = async (holder: NextDelivery) => {

@@ -32,9 +32,9 @@ function show(inputs: { days: SlotDay[]; day?: SlotDay; slot?: TimeSlot; express
 }
 
 it.each([
-  ['after days without one', ['', 'ab', 'cDE', 'F'], '2 D'],
-  ['none is free: only the last day', ['', 'a', ''], '2 '],
-])('preselects the first free slot (%s)', async (_name, days, expected) => {
+  ['preselects the first free slot, even if it is on a later day', ['', 'ab', 'cDE', 'F'], '2 D'],
+  ['preselects only the last day if no slot is free', ['', 'a', ''], '2 '],
+])('%s', async (_name, days, expected) => {
   const { chosen, shown } = show({ days: days.map(day) });
   await shown;
   expect(chosen()).toBe(expected);
@@ -62,9 +62,9 @@ it('selects the day’s first free slot if the chosen slot is no longer free', a
 });
 
 it.each([
-  ['day that was chosen before', 'CD', '1 '],
-  ['another day, because that one is full', 'cd', '0 '],
-])('preselects only a day if the shopper has to choose the slot themselves (%s)', async (_name, slots, expected) => {
+  ['the day that they have chosen before', 'CD', '1 '],
+  ['another day if the one chosen before is full', 'cd', '0 '],
+])('if the shopper has to choose the slot themselves, preselects only %s', async (_name, slots, expected) => {
   const days = [day('AB'), day(slots, 2)];
   const { picker, set, chosen, shown } = show({ days, day: days[1], isAsking: true });
   await shown;
@@ -76,10 +76,16 @@ it.each([
 });
 
 it.each([
-  { name: 'suitable cart', isWanted: true, fits: true, slot: 'A' },
-  { name: 'unsuitable cart: another slot', isWanted: true, fits: false, slot: 'B' },
-  { name: 'scheduled mode: another slot', isWanted: false, fits: true, slot: 'B' },
-])('preselects the express slot only in express mode ($name)', async ({ isWanted, fits, slot }) => {
+  ['preselects the express slot if the shopper has chosen express delivery', { isWanted: true, fits: true, slot: 'A' }],
+  [
+    'preselects a scheduled slot if express delivery doesn’t accept the cart',
+    { isWanted: true, fits: false, slot: 'B' },
+  ],
+  [
+    'preselects a scheduled slot if the shopper has chosen scheduled delivery',
+    { isWanted: false, fits: true, slot: 'B' },
+  ],
+])('%s', async (_, { isWanted, fits, slot }) => {
   const today = day('AB');
   const express = { day: { ...today, times: [today.times[0]] }, slot: today.times[0], text: 'Express', isWanted };
   const { picker, shown } = show({

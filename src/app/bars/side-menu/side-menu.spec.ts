@@ -5,7 +5,7 @@ import { cashbackClub } from './loyalty-banner';
 import { menuLinks } from '../../catalog/links/retailer-links';
 
 describe('the side menu', () => {
-  it("lists the retailer's main links, and has an entry for more links if there are others", () => {
+  it('lists the retailer’s main links, and “More links” if there are others', () => {
     const state = { href: (name: string, params: object) => name + JSON.stringify(params) } as unknown as StateService;
     const retailer = {
       toolbar: [
@@ -34,14 +34,14 @@ describe('the side menu', () => {
     loyaltyClubIds: [70],
     clientConfig: { loyaltyClubs: { 70: { pointsToCashback: true, loyaltyPages: { menu } } } },
   };
-  it.each([
-    { name: 'a member', loyaltyClubId: 70, loyaltyClubDriverId: 7 as const, greeted: true },
-    { name: 'a member of another club', loyaltyClubId: 71, loyaltyClubDriverId: 7 as const, greeted: false },
-    { name: "a member of another provider's club", loyaltyClubId: 70, loyaltyClubDriverId: 8 as const, greeted: false },
-  ])('greets only the members of a cashback club ($name)', ({ loyaltyClubId, loyaltyClubDriverId, greeted }) => {
+  it.each<[string, number, LoyaltyDriver['loyaltyClubDriverId'], boolean]>([
+    ['member: banner', 70, 7, true],
+    ['member of another club: no banner', 71, 7, false],
+    ['member of another provider’s club: no banner', 70, 8, false],
+  ])('shows the loyalty club’s banner only to its members (%s)', (_, loyaltyClubId, loyaltyClubDriverId, isShown) => {
     const retailer = { loyaltyClubDriver: driver, loyaltyClubDrivers: [driver] } as RetailerSettings;
     const found = cashbackClub({ loyaltyClubs: [{ id: 5, loyaltyClubId, loyaltyClubDriverId }] }, retailer);
-    expect(found?.menu).toBe(greeted ? menu : undefined);
+    expect(found?.menu).toBe(isShown ? menu : undefined);
     expect(cashbackClub({}, undefined)).toBeUndefined();
   });
 });

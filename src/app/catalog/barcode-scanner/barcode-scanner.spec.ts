@@ -8,25 +8,22 @@ import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { EnLanguage } from '../../translations/languages';
 import { BarcodeScanner } from './barcode-scanner';
 
-it.each([
-  { after: 'a cancelled scan', reason: 'cancelled' },
-  {
-    after: 'a refused permission',
-    reason: 'notHasPermission',
-    asks: { title: 'Camera access required', content: 'We read barcodes' },
-  },
-  {
-    after: 'a failure of the scanner',
-    reason: 'Lens <b>broken</b>',
-    says: { content: 'Scanning failed: Lens <b>broken</b>' },
-  },
-  {
-    after: 'a failure to load code',
-    reason: new TypeError('Failed to fetch http://shop/camera.js'),
-    says: 'Something went wrong',
-  },
-  { after: 'a failure without a message', reason: new DOMException('', 'AbortError'), says: 'Something went wrong' },
-])('returns undefined and enables "back" again after $after', async ({ reason, asks, says }) => {
+it.each<[string, { reason: unknown; asks?: object; says?: unknown }]>([
+  ['a cancelled scan', { reason: 'cancelled' }],
+  [
+    'a refused permission to use the camera',
+    { reason: 'notHasPermission', asks: { title: 'Camera access required', content: 'We read barcodes' } },
+  ],
+  [
+    'a failure of the scanner',
+    { reason: 'Lens <b>broken</b>', says: { content: 'Scanning failed: Lens <b>broken</b>' } },
+  ],
+  [
+    'a failure to load the scanner',
+    { reason: new TypeError('Failed to fetch http://shop/camera.js'), says: 'Something went wrong' },
+  ],
+  ['a failure without a message', { reason: new DOMException('', 'AbortError'), says: 'Something went wrong' }],
+])('the “back” button works again after %s', async (_, { reason, asks, says }) => {
   let isBackFree: unknown;
   const barcodeScanner = {
     scan: () => {

@@ -43,15 +43,15 @@ const all = () => [
 ];
 
 it.each([
-  { who: 'a shopper', organization: undefined, expected: [[1], 3] },
-  { who: 'a member of an organisation', organization: 7, expected: [[2, 21]] },
-])('leaves out categories that the branch hides from $who', async ({ organization, expected }) => {
+  ['a shopper', { organization: undefined, expected: [[1], 3] }],
+  ['a member of an organisation', { organization: 7, expected: [[2, 21]] }],
+])('leaves out categories that the branch hides from %s', async (_, { organization, expected }) => {
   const { tree, config } = setUp(all(), organization);
   expect(ids((await tree.getTree()).categories)).toEqual(expected);
   expect(ids(config.tree!.categories)).toEqual(expected);
 });
 
-it('requests the category tree only once, unless the request fails', async () => {
+it('requests the categories only once, unless the request fails', async () => {
   const { tree, request } = setUp(all());
   request.mockRejectedValueOnce(new Error('offline'));
   await expect(tree.getTree()).rejects.toThrow();
@@ -61,7 +61,7 @@ it('requests the category tree only once, unless the request fails', async () =>
   expect(request).toHaveBeenCalledTimes(2);
 });
 
-it('returns a category with its ancestors, and the type that it inherits from them', async () => {
+it('a category without a type of its own has the type of the category above it', async () => {
   const { INHERIT, LARGE_ITEMS, REGULAR } = CATEGORIES_TYPES;
   const shelf = category(111, { type: INHERIT });
   const aisle = category(11, { type: INHERIT, subCategories: [shelf] });

@@ -41,22 +41,26 @@ const productClause = (id: number) => ({ term: { productTags: id, globalProductT
 const specialClause = (id: number) => ({ term: { 'branch.productsData.productTags.id': id } });
 
 it.each([
-  {
-    list: 'products',
-    isSpecials: false,
-    express: productClause(1088),
-    other: { ...productClause(2), filters: [{ mustNot: { term: { viewFilterProductTags: 2 } } }] },
-  },
-  {
-    list: 'specials',
-    isSpecials: true,
-    express: specialClause(1088),
-    other: {
-      ...specialClause(2),
-      filters: [{ mustNot: { term: { 'branch.productsData.viewFilterProductTags': 2 } } }],
+  [
+    'products',
+    {
+      isSpecials: false,
+      express: productClause(1088),
+      other: { ...productClause(2), filters: [{ mustNot: { term: { viewFilterProductTags: 2 } } }] },
     },
-  },
-])('requests only items with the selected tags ($list)', async ({ isSpecials, express, other }) => {
+  ],
+  [
+    'specials',
+    {
+      isSpecials: true,
+      express: specialClause(1088),
+      other: {
+        ...specialClause(2),
+        filters: [{ mustNot: { term: { 'branch.productsData.viewFilterProductTags': 2 } } }],
+      },
+    },
+  ],
+])('requests only %s with the selected tags', async (_, { isSpecials, express, other }) => {
   const { tagFilter } = setUp({ stored: [1088, 2] });
   const filter = tagFilter({}, isSpecials);
   const untouched: SearchParams = {};
@@ -77,12 +81,12 @@ it.each([
   expect(selected.isExpressDeliveryMode).toBe(false);
 });
 
-it('ignores stored shop-wide filters if the retailer has disabled them', async () => {
+it('ignores stored filters for the whole shop if the retailer has disabled such filters', async () => {
   setUp({ stored: [2], isActive: false });
   expect(await TestBed.inject(TagClauses).parsePermanentProductTags({})).toEqual({});
 });
 
-it('selects the shop-wide filters and those from the URL', async () => {
+it('a product list uses the filters in its URL and those for the whole shop', async () => {
   const { manager, tagFilter } = setUp({ stored: [5, 9] });
   const [tags, brands] = [tagFilter({ productTags: [] }), manager.getBrandsFilter(new Promise(() => undefined))];
   await manager.setFiltersFromUrl([tags, brands], { productTag: [9, 3], brand: 'x', other: 1 });
@@ -92,7 +96,7 @@ it('selects the shop-wide filters and those from the URL', async () => {
   expect(manager.getProductTagsSortBoost(brands)).toBeUndefined();
 });
 
-it('writes the selected filters and the sort order into the URL, and removes them when cleared', async () => {
+it('writes the selected filters and the sort order into the URL', async () => {
   const { manager, state } = setUp();
   const brands = manager.getBrandsFilter(new Promise(() => undefined));
   brands.selected = [4];
@@ -107,7 +111,7 @@ it('writes the selected filters and the sort order into the URL, and removes the
   ]);
 });
 
-it('leaves the express delivery tag out of the URL in express mode', async () => {
+it('leaves the filter for express products out of the URL if express delivery is selected', async () => {
   const { manager, state, tagFilter } = setUp({ stored: [5] });
   const isExpress = vi.spyOn(TestBed.inject(DeliveryMode), 'isExpress', 'get').mockReturnValue(true);
   const tags = tagFilter();
@@ -121,7 +125,7 @@ it('leaves the express delivery tag out of the URL in express mode', async () =>
   ]);
 });
 
-it('deselects a filter that no product in the list matches, unless it is shop-wide', async () => {
+it('deselects a filter from the URL if no product in the list matches it', async () => {
   const { manager, tagFilter } = setUp({ stored: [7] });
   const filter = tagFilter({ productTags: [{ id: 3 }] });
   filter.changed = vi.fn();
@@ -133,17 +137,23 @@ it('deselects a filter that no product in the list matches, unless it is shop-wi
 });
 
 it.each([
-  { name: 'no list: everybody', eBTAllowedUsers: '', offered: [1, 2560, 5364] },
-  { name: 'empty list: everybody', eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
-  { name: 'shopper not on the list: no EBT filter', eBTAllowedUsers: '[8]', offered: [1] },
-  { name: 'shopper on the list: none for EBT cash', eBTAllowedUsers: '[5,8]', offered: [1, 2560] },
-])('the retailer’s list of shoppers decides who gets EBT filters ($name)', async ({ offered, ...settings }) => {
+  [
+    'shows the EBT filters to everybody if the retailer hasn’t restricted them',
+    { eBTAllowedUsers: '', offered: [1, 2560, 5364] },
+  ],
+  [
+    'shows the EBT filters to everybody if the retailer’s list of shoppers is empty',
+    { eBTAllowedUsers: '[]', offered: [1, 2560, 5364] },
+  ],
+  ['hides the EBT filters from a shopper who isn’t on the retailer’s list', { eBTAllowedUsers: '[8]', offered: [1] }],
+  ['shows a shopper on the retailer’s list no filter for EBT cash', { eBTAllowedUsers: '[5,8]', offered: [1, 2560] }],
+])('%s', async (_, { offered, ...settings }) => {
   const filter = setUp(settings).tagFilter({ productTags: [{ id: 1 }, { id: 2560 }, { id: 5364 }] });
   await settled();
   expect(filter.items.map(({ value }) => value)).toEqual(offered);
 });
 
-it('adding a shop-wide filter reloads the open product list with this filter', async () => {
+it('adding a filter for the whole shop reloads the open product list', async () => {
   const { tagFilter, permanent } = setUp({ stored: [1] });
   const filter = tagFilter({ productTags: [{ id: 1 }] });
   filter.selected = [1, 4];

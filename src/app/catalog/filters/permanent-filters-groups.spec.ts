@@ -27,7 +27,7 @@ it.each([
   { groups: 3, tags: 0, sizes: [1, 1, 1] },
   { groups: 0, tags: 0, sizes: [] },
   { groups: 10, tags: 60, sizes: [...Array(10).fill(1), 7, 9, 9, 9, 9, 9, 8] },
-])('shows groups of filters, then all filters ($groups groups, $tags filters)', async ({ groups, tags, sizes }) => {
+])('shows $groups groups of filters above “All filters” with $tags filters', async ({ groups, tags, sizes }) => {
   const source = await setUp(groups, tags).source;
   for (const step of [1, 3, 4]) {
     const all: FilterGroup[] = [];
@@ -43,7 +43,7 @@ it.each([
   }
 });
 
-it('requests only filter groups and filters that aren’t loaded yet', async () => {
+it('requests only filters that aren’t loaded yet', async () => {
   const { asked, source } = setUp(9, 60);
   const { get } = await source;
   expect(asked).toEqual(['groups 0+8', 'tags 0+36']);

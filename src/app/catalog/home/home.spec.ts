@@ -14,22 +14,24 @@ describe('the banners of the home screen', () => {
   const now = new Date('2026-03-02');
   const [past, future] = ['2026-03-01', '2026-03-03'];
   it.each([
-    { name: 'shown between its dates', banner: { activeStartDate: past, activeEndDate: future }, shown: true },
-    {
-      name: 'hidden after its end date',
-      banner: { activeStartDate: past, activeEndDate: past, isActive: true },
-      shown: false,
-    },
-    { name: 'hidden if only the end date is missing', banner: { activeStartDate: past, isActive: true }, shown: false },
-    { name: 'shown without dates if switched on', banner: { isActive: true }, shown: true },
-    { name: 'hidden without dates if switched off', banner: { isActive: false }, shown: false },
-  ])('are shown or hidden, depending on their dates ($name)', ({ banner, shown }) => {
+    [
+      'are shown between their start date and end date',
+      { banner: { activeStartDate: past, activeEndDate: future }, shown: true },
+    ],
+    [
+      'are hidden after their end date',
+      { banner: { activeStartDate: past, activeEndDate: past, isActive: true }, shown: false },
+    ],
+    ['are hidden if only the end date is missing', { banner: { activeStartDate: past, isActive: true }, shown: false }],
+    ['are shown without dates if the retailer has switched them on', { banner: { isActive: true }, shown: true }],
+    ['are hidden without dates if the retailer has switched them off', { banner: { isActive: false }, shown: false }],
+  ])('%s', (_, { banner, shown }) => {
     const first = { url: 'first', sort: 1, isActive: true };
     const all = [{ url: 'other', sort: 2, ...banner }, first];
     expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(shown ? ['first', 'other'] : ['first']);
   });
 
-  it('include the first one if none is active', () => {
+  it('include the first one even if all are switched off', () => {
     const all = [3, 1, 2].map(sort => ({ url: `${sort}`, sort, isActive: false }));
     expect(activeBannersOrFirst(all, now).map(({ url }) => url)).toEqual(['1']);
   });
@@ -42,7 +44,7 @@ describe('the home screen', () => {
     return { request, service: TestBed.inject(QvHomePageComponents) };
   }
 
-  it('loads four of its components at a time, without duplicates', async () => {
+  it('loads its sections four at a time', async () => {
     const all = [1, 2, 3, 4, 4, 5].map(id => ({ id, typeId: 2 }));
     const { request, service } = start(({ from }) => ({ total: 6, components: all.slice(from, from + 4) }));
     for (let visit = 0; visit < 2; visit++) {
@@ -53,13 +55,13 @@ describe('the home screen', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  it('requests no more components after an empty response', async () => {
+  it('requests no more sections after an empty response', async () => {
     const cursor = start(() => ({ components: [] })).service.scroll();
     await cursor.next();
     expect(cursor.ended).toBe(true);
   });
 
-  it('can request its components again after a failed request', async () => {
+  it('requests its sections again after a failed request', async () => {
     let fails = true;
     const { service } = start(() => {
       if (fails) throw new Error();
@@ -71,7 +73,7 @@ describe('the home screen', () => {
     expect(await cursor.next()).toHaveLength(1);
   });
 
-  it('shows the retailer’s chosen products in order, without those that no longer exist', async () => {
+  it('shows the products that the retailer has chosen, without those that no longer exist', async () => {
     const gone = [2, 3, 4];
     const { request, service } = start(({ filters }) => {
       const { id } = (filters as { must: { term: { id: number[] } } }).must.term;
@@ -91,7 +93,7 @@ describe('the home screen', () => {
   });
 });
 
-it('renders the parts of a retailer’s page as HTML, and escapes their attributes', () => {
+it('the URL of a picture can’t add scripts to a retailer’s page', () => {
   const html = generateHtml([
     { type: 1, value: '<b>Hi</b>', backgroundColor: 'red', spacing: 4 },
     { type: 2, value: '"><script>alert(1)</script>', backgroundColor: '"' },
@@ -104,11 +106,11 @@ it('renders the parts of a retailer’s page as HTML, and escapes their attribut
 });
 
 describe('a carousel on the home screen', () => {
-  it.each([
-    { name: 'only once if nothing changes', tags: [], asked: [''] },
-    { name: 'again if the filters change', tags: [5], asked: ['', '5'] },
-    { name: 'again if the request fails', tags: [], fails: true, asked: ['', ''] },
-  ])('loads its first products in advance ($name)', async ({ tags, fails, asked }) => {
+  it.each<[string, { tags: number[]; fails?: boolean; asked: string[] }]>([
+    ['shows the products that were requested before it was drawn', { tags: [], asked: [''] }],
+    ['requests its products again if the filters have changed since', { tags: [5], asked: ['', '5'] }],
+    ['requests its products again if the first request has failed', { tags: [], fails: true, asked: ['', ''] }],
+  ])('%s', async (_, { tags, fails, asked }) => {
     const productTags: number[] = [];
     const request = vi.fn(async (_: { params: { filters: SearchFilters } }) => ({ total: 1, products: [{ id: 1 }] }));
     if (fails) request.mockRejectedValueOnce(new Error());

@@ -4,7 +4,7 @@ import { Promotions } from '../../analytics/promotions';
 import type { ServerCartAnswer } from '../../cart/types';
 import { trackAdConversions } from './ad-conversions';
 
-it('credits an advertisement for an added product, but not for what was already in the cart', async () => {
+it('credits an advertisement for an added product, but not for one that was already in the cart', async () => {
   localStorage.setItem('serverCartId', '7');
   const firePromotionEvent = vi.fn();
   const held = [{ retailerProductId: 1, quantity: 1, product: product(1) }];

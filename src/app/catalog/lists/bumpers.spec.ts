@@ -45,20 +45,15 @@ it('inserts recipes and banners into a product list, each right after a matching
 });
 
 it.each([
-  { what: 'recipe in another language: hidden', bumper: { recipes: [{ id: 1, languageId: 1 }] }, isShown: false },
-  { what: 'recipe without a language: hidden', bumper: { recipes: [{ id: 1 }] }, isShown: false },
-  { what: 'banner without a language: shown', bumper: { promotionBanners: [{ id: 1 }] }, isShown: true },
-  {
-    what: 'another retailer’s banner: hidden',
-    bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] },
-    isShown: false,
-  },
-  {
-    what: 'video of the retailer’s portal: shown',
-    bumper: { videos: [{ id: 1, languageId: 2, retailerId: 50 }] },
-    isShown: true,
-  },
-])('shows only recipes and banners for the shopper’s language and retailer ($what)', ({ bumper, isShown }) => {
+  ['hides a recipe in another language', { bumper: { recipes: [{ id: 1, languageId: 1 }] }, isShown: false }],
+  ['hides a recipe without a language', { bumper: { recipes: [{ id: 1 }] }, isShown: false }],
+  ['shows a banner without a language', { bumper: { promotionBanners: [{ id: 1 }] }, isShown: true }],
+  ['hides another retailer’s banner', { bumper: { promotionBanners: [{ id: 1, retailerId: 2 }] }, isShown: false }],
+  [
+    'shows a video of the portal that the retailer belongs to',
+    { bumper: { videos: [{ id: 1, languageId: 2, retailerId: 50 }] }, isShown: true },
+  ],
+])('a product list %s', (_, { bumper, isShown }) => {
   const page: ListEntry[] = [product(1, {}, bumper), product(2)];
   setUp().bumpers.handleProductsBumpers([], page);
   expect(page.map(isBumper)).toEqual(isShown ? [false, true, false] : [false, false]);

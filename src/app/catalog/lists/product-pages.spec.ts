@@ -46,7 +46,7 @@ function setUp(kept?: unknown) {
   return { pages, asked, answer, places, ids: () => pages.items.map(({ id }) => id) };
 }
 
-it('loads more and more products until a response contains none', async () => {
+it('loads more products as the shopper scrolls, until a response contains none', async () => {
   const { pages, asked, answer, ids } = setUp();
   void pages.more();
   void pages.start();
@@ -86,7 +86,7 @@ it('after a change of the filters, ignores responses to earlier requests', async
   expect(asked.at(-1)!.from).toBe(1);
 });
 
-it('if the filters change three times in quick succession, requests the list only twice', async () => {
+it('doesn’t send a request for each of several quick changes of the filters', async () => {
   const { pages, asked, answer, ids } = setUp();
   const done = Promise.all([pages.reset(), pages.reset(), pages.reset()]);
   expect(asked).toHaveLength(1);
@@ -100,7 +100,7 @@ it('if the filters change three times in quick succession, requests the list onl
   expect(pages.loading).toBe(false);
 });
 
-it('keeps the loaded products if loading more fails, and can try again', async () => {
+it('keeps the loaded products if loading more fails', async () => {
   const { pages, asked, answer, ids } = setUp();
   void pages.start();
   await answer([1]);
@@ -131,7 +131,7 @@ it('links each product to the previous and the next one in the list', async () =
   expect(third.itemsData!.previous!(0)).toBeUndefined();
 });
 
-it('restores the list when the shopper comes back, unless the shop-wide filters have changed', async () => {
+it('shows the loaded products again when the shopper returns to the list', async () => {
   const first = setUp();
   void first.pages.start();
   await first.answer([1, 2]);

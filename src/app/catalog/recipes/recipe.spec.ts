@@ -6,19 +6,19 @@ import { readOutsideRecipe } from './recipe';
 import { isValidRecipeQuery } from './recipe-by-address';
 
 it.each([
-  ['a recipe’s id: yes', '301', true],
-  ['a whole recipe as JSON: yes', '{"groups":[]}', true],
-  ['a whole recipe, encoded twice: yes', '%7B%22groups%22%3A%5B%5D%7D', true],
-  ['an empty text: no', '', false],
-  ['a word: no', 'soup', false],
-  ['a word as JSON: no', '"soup"', false],
-  ['null as JSON: no', 'null', false],
-  ['a percent sign: no', '%', false],
-])('recognises whether a text in the URL is a recipe (%s)', (_name, text, isRecipe) => {
+  ['may be the id of a recipe', '301', true],
+  ['may be a whole recipe as JSON', '{"groups":[]}', true],
+  ['may be a whole recipe that is encoded twice', '%7B%22groups%22%3A%5B%5D%7D', true],
+  ['can’t be empty', '', false],
+  ['can’t be a word', 'soup', false],
+  ['can’t be a word as JSON', '"soup"', false],
+  ['can’t be null', 'null', false],
+  ['can’t be a percent sign', '%', false],
+])('the URL parameter for a recipe %s', (_name, text, isRecipe) => {
   expect(isValidRecipeQuery(text)).toBe(isRecipe);
 });
 
-it('takes no scripts and no prices from a recipe that another site has sent', () => {
+it('ignores scripts and prices in a recipe that another site has sent', () => {
   const ingredient = {
     name: { evil: 1 },
     quantity: '2.5',
@@ -45,7 +45,7 @@ it('takes no scripts and no prices from a recipe that another site has sent', ()
   expect(readOutsideRecipe('{"sourceUrl":"https://x.example"}')).toBeUndefined();
 });
 
-describe('an ingredient', () => {
+describe('the ingredients of a recipe', () => {
   it.each([
     { quantity: 2.5, text: '2 1/2 cup milk' },
     { quantity: 0.25, text: '1/4 cup milk' },
@@ -53,14 +53,14 @@ describe('an ingredient', () => {
     { quantity: 0.33, text: '1/3 cup milk' },
     { quantity: 3, unitOfMeasureId: 8, text: '3 milk' },
     { unitOfMeasureId: 8, text: 'milk' },
-  ])('is written with fractions instead of decimals ($text)', ({ text, ...amount }) => {
+  ])('are written with fractions instead of decimals ($text)', ({ text, ...amount }) => {
     createCart();
     const ingredient = { name: 'milk', unitOfMeasureNames: { 2: 'cup' }, ...amount };
     TestBed.inject(QvRecipeService).fixIngredientQuantity(ingredient);
     expect(ingredientText(ingredient).replace(/[\u2066\u2069]/g, '')).toBe(text);
   });
 
-  it('that is already in the cart gets a larger quantity, not a second line', async () => {
+  it('increase the quantity of products that are already in the cart', async () => {
     const flour = () => product(7, {}, { isWeighable: true, unitResolution: 0.2 });
     const group = {
       steps: [],

@@ -31,10 +31,10 @@ function open(isTaken: boolean) {
 }
 
 describe.each([
-  ['it reached the back end', true],
-  ['it didn’t reach the back end', false],
-])('after a request without a response (%s)', (_name, isTaken) => {
-  it('a retry creates only one list', async () => {
+  ['response', true],
+  ['request', false],
+])('a retry after a lost %s', (_name, isTaken) => {
+  it('creates only one shopping list', async () => {
     const { lists, service } = open(isTaken);
     await expect(service.create('Picnic')).rejects.toEqual({ statusCode: 0 });
     expect(await service.create('Picnic')).toBe(2);
@@ -42,7 +42,7 @@ describe.each([
     expect(await service.create('Picnic')).toBe(3);
   });
 
-  it('a retry reports that the product was added to the list', async () => {
+  it('reports that the product was added to the shopping list', async () => {
     const { service } = open(isTaken);
     const line = { product: product(1), quantity: 1 };
     await expect(service.addProduct(1, line)).rejects.toEqual({ statusCode: 0 });

@@ -5,15 +5,15 @@ import { pricingMethods } from './pricing';
 import { detailSections } from './product-details/sections';
 
 it.each<[string, Product['branch'], number[]]>([
-  ['only single items if there is no pack or case', { regularPrice: 5 }, [1]],
-  ['single items or cases', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
-  ['only cases if a case costs the same as a single item', { regularPrice: 5, case: { price: 5 } }, [3]],
-  ['single items or packs', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
-])('lets the shopper choose how to buy a product: %s', (_how, branch, methods) => {
+  ['only by the piece if there is no pack or case', { regularPrice: 5 }, [1]],
+  ['by the piece or by the case', { regularPrice: 5, case: { price: 50 } }, [1, 3]],
+  ['only by the case if a case costs the same as a piece', { regularPrice: 5, case: { price: 5 } }, [3]],
+  ['by the piece or by the pack', { regularPrice: 5, packQuantity: 4 }, [1, 2]],
+])('sells a product %s', (_how, branch, methods) => {
   expect(pricingMethods({ id: 1, branch }).map(({ val }) => val)).toEqual(methods);
 });
 
-it('shows the default picture first, then pictures with a sort number, then the others', () => {
+it('shows a product’s default picture before its other pictures', () => {
   const picture = (id: number, more?: Partial<ProductImage>) => ({ id, url: `${id}`, ...more });
   const images = [picture(9), picture(8), picture(3, { sort: 1 }), picture(2, { sort: 0 })];
   const sorted = sortedPictures({ id: 1, image: picture(5, { isDefault: true }), images });
@@ -29,7 +29,7 @@ it.each([
   expect(fact.dailyVal).toBe(dailyVal);
 });
 
-it('shows sugars in grams if the data contain no unit', () => {
+it('shows sugars in grams if the product’s data contain no unit', () => {
   const facts = [{ nutritionFact: { name: 'Sugars' }, value: 4 }];
   expect(nutritionFacts({ id: 1, nutritionFacts: facts })['sugars'].unitOfMeasure).toEqual({ names: { 2: 'g' } });
 });
@@ -39,7 +39,7 @@ it.each([
   ['an object instead of a list', '{"a":1}'],
   ['a list that contains only null', '[null]'],
   ['broken JSON', '{'],
-])('shows no product details if their data are invalid: %s', (_case, attributesList) => {
+])('shows no product details if their data are %s', (_case, attributesList) => {
   const nothing = { metaData: null, dimensions: null, nutritionFacts: null, data: { 2: { attributesList } } };
   const product = { id: 1, ...nothing } as unknown as Product;
   expect(detailSections(product, false)).toEqual([]);

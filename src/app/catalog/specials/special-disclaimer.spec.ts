@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Config } from '../../frame/config/config';
 import { QvSpecialDisclaimer } from './special-disclaimer';
 
-it('a disclaimer contains the special’s dates and limit, but no scripts', () => {
+it('a special’s disclaimer contains its dates, but no scripts', () => {
   const disclaimer =
     '<b>{{startDate}}-{{endDate}}</b>, up to {{purchaseLimit}}{{constructor.name}}<img src="x" onerror="alert()">';
   TestBed.configureTestingModule({

@@ -5,14 +5,14 @@ import { VIEWER_SETTINGS } from './settings';
 import { Turning, columnsOfFlick, columnsTurnedAfter } from './turning';
 
 it.each([
-  ['reverse order', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
-  ['several rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
+  ['in reverse order', { columns: 3, imagesPattern: '%COL.jpg', opositeDirection: true }, ['2.jpg', '1.jpg', '0.jpg']],
+  ['in several rows', { columns: 2, rows: 2 }, ['image_0_0.jpg', 'image_1_0.jpg', 'image_0_1.jpg', 'image_1_1.jpg']],
   [
-    'leading zeros',
+    'with leading zeros',
     { columns: 2, rows: 1, imagesNumbering: 99, imagesNumberingUpDown: 7, imagesPattern: '%RRR%-%CC%' },
     ['007-99', '007-100'],
   ],
-])('the viewer’s settings determine the file names of the pictures (%s)', (_name, settings, names) => {
+])('the 360° viewer finds the file names of pictures that are numbered %s', (_name, settings, names) => {
   expect(frameNames({ ...VIEWER_SETTINGS, ...settings })).toEqual(names);
 });
 
@@ -32,12 +32,12 @@ it.each([
   expect([turning.column, turning.row]).toEqual([column, row]);
 });
 
-it('after a flick, the product keeps turning by at most 22 pictures, and slows down', () => {
+it('after a flick, the product keeps turning, and slows down', () => {
   expect([10, 20, 30, 40, 50, 370, 9999].map(ms => columnsTurnedAfter(36, ms))).toEqual([6, 11, 15, 19, 22, 36, 36]);
   expect([-300, -40, 0].map(pixels => columnsTurnedAfter(columnsOfFlick(pixels), 370))).toEqual([-22, -6, 0]);
 });
 
-it('after a tap on "play", the mode "oneloop" stops the product after one turn', () => {
+it('after a tap on "play" in the mode "oneloop", the product stops after one turn', () => {
   vi.useFakeTimers();
   const turning = new Turning({ ...VIEWER_SETTINGS, columns: 4, playBtnMode: 'oneloop' }, () => undefined);
   turning.startAutoRotate(-1, 50, true);
@@ -72,11 +72,11 @@ describe('drawing a picture', () => {
       { x: 0, y: -300, width: 400, height: 800 },
     ],
     ['"height" fills the height', 'height', wide, high, { x: -300, y: 0, width: 800, height: 400 }],
-  ])('scales the picture as the setting "fitmode" says: %s', (_case, fitmode, picture, canvas, placed) => {
+  ])('the fit mode %s', (_case, fitmode, picture, canvas, placed) => {
     expect(placePicture(canvas, picture, look(fitmode), still)).toMatchObject(placed);
   });
 
-  it('keeps the same point in the centre when the zoom or the canvas changes', () => {
+  it('keeps the same point in the centre when the shopper zooms in', () => {
     const { pan } = placePicture(high, high, look('fit', 3), still, { x: 150, y: -60 });
     expect(pan).toEqual({ x: 0.25, y: -0.05 });
     const middle = (canvas: typeof high, zoom: number) => {
@@ -89,14 +89,14 @@ describe('drawing a picture', () => {
     }
   });
 
-  it('leaves no gap at the edge if "panInBounds" is set', () => {
+  it('if "panInBounds" is set, the shopper can’t move the picture beyond its edge', () => {
     const placed = placePicture(high, high, look('fit', 3, true), still, { x: 999, y: -999 });
     expect(placed).toMatchObject({ x: 0, y: -800 });
     expect(placePicture(high, high, look('fit', 3, true), placed.pan)).toEqual(placed);
   });
 });
 
-it('reads only valid settings from a preset, and logs an error if its file is missing', async () => {
+it('ignores invalid settings in a file for the 360° viewer', async () => {
   const v360config = {
     columns: 24,
     rows: '<b>',

@@ -15,17 +15,17 @@ it.each([
     { branchAreaId: 101, uid: 7, productIds: [1, 2] },
   ],
   [
-    'ids in productTags become numbers, but values in tags stay texts',
+    'ids in “productTags” become numbers, but the values in “tags” stay texts',
     { productTags: ['12'], tags: ['7'] },
     { productTags: [12], tags: ['7'] },
   ],
   [
-    'ids of other services, such as foreignId, become texts',
+    'ids of other services, such as “foreignId”, become texts',
     { foreignId: 7, googlePlaceId: 12, queryTransId: 5 },
     { foreignId: '7', googlePlaceId: '12', queryTransId: '5' },
   ],
   [
-    'fields such as errorCode and isPaid keep their values',
+    'fields such as “errorCode” and “isPaid” keep their values',
     { errorCode: 12, isPaid: '1', isReference: 0, itemsAccount: '2' },
     { errorCode: 12, isPaid: '1', isReference: 0, itemsAccount: '2' },
   ],
@@ -38,33 +38,33 @@ it.each([
   ['an id with too many digits for a number stays a text', { id: '12345678901234567' }, { id: '12345678901234567' }],
   ['amounts of money become numbers', { totalAmount: '-6.980', balance: '0.00' }, { totalAmount: -6.98, balance: 0 }],
   [
-    'paymentsNumber becomes a number, and authNum a text',
+    '“paymentsNumber” becomes a number, and “authNum” a text',
     { paymentsNumber: '3', authNum: 71 },
     { paymentsNumber: 3, authNum: '71' },
   ],
   ['a status that isn’t numeric stays a text', { status: 'captcha_required' }, { status: 'captcha_required' }],
   ['null becomes undefined', { city: null, areas: [1, null] }, { areas: [1, undefined] }],
-  ['a date without a time is at midnight', { endDate: '2026-12-31' }, { endDate: NIGHT }],
+  ['a date without a time gets the time 00:00', { endDate: '2026-12-31' }, { endDate: NIGHT }],
   ['a date in the format of a database becomes an ISO text', { endDate: '2026-12-31 00:00:00' }, { endDate: NIGHT }],
   ['a date with a time zone is converted to UTC', { endDate: '2026-12-31T02:00:00+02:00' }, { endDate: NIGHT }],
   [
-    'a time zone without a colon or minutes is converted, too',
+    'a date whose time zone has no colon or no minutes is converted to UTC',
     { start: '2026-12-31T02:00:00+0200', end: '2026-12-30 19:00:00-05' },
     { start: NIGHT, end: NIGHT },
   ],
   [
-    'a time without a date is on the first day of 1970',
+    'a time without a date gets the date 1 January 1970',
     { timeRange: '02:30:00' },
     { timeRange: '1970-01-01T02:30:00.000Z' },
   ],
   ['invalid dates become undefined', { startDate: '0000-00-00 00:00:00', endDate: '31/12/2026', date: '' }, {}],
   [
-    'missing lists become empty',
+    'missing lists become empty lists',
     { cart: { id: 1 }, tickets: [{}] },
     { cart: { id: 1, lines: [] }, tickets: [{ comments: [] }] },
   ],
   [
-    'missing lists become empty, also in objects that are grouped by an id',
+    'missing lists become empty lists in objects that are grouped by an id',
     { localDelivery: { 1: [{ date: '2026-12-31' }] } },
     { localDelivery: { 1: [{ date: NIGHT, times: [] }] } },
   ],
@@ -77,6 +77,6 @@ it.each([
   ['/v2/retailers/1/branches/1/users/501/shopLists/7', { shopLists: [], items: [] }],
   ['retailers/1', { branches: [] }],
   ['/ping', {}],
-])('adds the empty lists that the back end leaves out of its response to %s', (address, wanted) => {
+])('adds empty lists if they are missing in the response to %s', (address, wanted) => {
   expect(normalizeFields({}, address)).toEqual(wanted);
 });

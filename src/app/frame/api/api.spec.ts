@@ -62,7 +62,7 @@ it('sends at most eight requests at a time, and queues the others', async () => 
 });
 
 describe('an aborted request', () => {
-  it('rejects without an event if a newer request with the same id has replaced it', async () => {
+  it('isn’t reported as an error if a newer request with the same id replaces it', async () => {
     const { api, http, heard, loading } = setUp();
     const element = document.createElement('i');
     const first = api.request({ url: 'old' }, { id: 'search', loadingElement: element }).catch(e => e as Aborted);
@@ -81,7 +81,7 @@ describe('an aborted request', () => {
     expect(heard).toEqual(['response new']);
   });
 
-  it('is never sent if it was still queued, and the next one in the queue is sent', async () => {
+  it('is never sent if it was still waiting in the queue', async () => {
     const { api, http, heard, urls } = setUp();
     TestBed.inject(ApiProvider).maxConcurrentRequests = 1;
     void api.request({ url: 'busy' });
@@ -99,22 +99,26 @@ describe('an aborted request', () => {
 });
 
 it.each([
-  { kind: 'in the foreground', options: {}, events: ['error a', 'response a'], count: 1 },
-  { kind: 'in the background', options: { fireAndForgot: true }, events: ['response a'], count: 0 },
-])('the events of a failed request $kind don’t contain the sent data', async ({ options, events, count }) => {
+  ['with a loading indicator', { options: {}, events: ['error a', 'response a'], count: 1 }],
+  ['in the background', { options: { fireAndForgot: true }, events: ['response a'], count: 0 }],
+])('the error of a failed request contains none of the sent card data (%s)', async (_, { options, events, count }) => {
   const { api, http, heard, loading } = setUp();
   const secret = { data: { cvv: 'secret' }, params: { card: 'secret' }, headers: { Authorization: 'secret' } };
   const failure = api.request({ url: 'a', ...secret }, options).catch(e => e as RequestError);
   await settled();
   expect(loading.getCount()).toBe(count);
   await http.sent[0].answer({ error: 'Sold out' }, 409);
-  expect(await failure).toMatchObject({ statusCode: 409, response: { error: 'Sold out' }, httpOptions: { url: 'a' } });
+  expect(await failure).toMatchObject({
+    statusCode: 409,
+    response: { error: 'Sold out' },
+    httpOptions: { url: 'a' },
+  });
   expect(JSON.stringify(await failure)).not.toContain('secret');
   expect(loading.getCount()).toBe(0);
   expect(heard).toEqual(events);
 });
 
-describe('a retry rule', () => {
+describe('a rule for repeating failed requests', () => {
   const start = async (options = {}) => {
     const all = setUp();
     const decide: ((again: boolean) => void)[] = [];
@@ -129,7 +133,7 @@ describe('a retry rule', () => {
     return { ...all, decide, result };
   };
 
-  it('sends a failed request again until the limit is reached', async () => {
+  it('repeats a request only as often as its limit allows', async () => {
     const { http, decide, result, heard, loading } = await start();
     for (const index of [0, 1]) {
       expect(heard).not.toContain('error a');
@@ -143,7 +147,7 @@ describe('a retry rule', () => {
     expect(loading.getCount()).toBe(0);
   });
 
-  it('returns the response of a successful retry', async () => {
+  it('returns the response if the repeated request succeeds', async () => {
     const { http, decide, result } = await start();
     decide[0](true);
     await settled();

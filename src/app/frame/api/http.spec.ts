@@ -10,7 +10,7 @@ const answering = (...texts: string[]) => {
 
 afterEach(() => vi.restoreAllMocks());
 
-it('adds parameters to the URL: lists repeat their name, objects become JSON, undefined is left out', async () => {
+it('adds the parameters of a request to its URL', async () => {
   const fetch = answering('pong');
   const params = { areaId: [1, 2], filters: { must: { term: 'a&b' } }, placeId: undefined, page: 0, all: false };
   const { data } = await TestBed.inject(Http).send({ url: '/areas?x=1', params });
@@ -25,24 +25,24 @@ it.each([
   ['a code with special characters', 'aGk/7Q=='],
   ['a number with leading zeros', '0012345678'],
   ['a number with twenty digits', '12345678901234567890'],
-])('returns the response as text if it is %s', async (_, text) => {
+])('returns the response as a text if it consists only of %s', async (_, text) => {
   answering(text);
   expect((await TestBed.inject(Http).send({ url: '/' })).data).toBe(text.trim());
 });
 
-it.each(['', ' ', 'null'])('reading a field of the data doesn’t fail if the response body is "%s"', async text => {
+it.each(['', ' ', 'null'])('callers can read fields of an empty response without an error ("%s")', async text => {
   answering(text);
   const { data } = await TestBed.inject(Http).send({ url: '/' });
   const { id, list = [] } = data as { id?: number; list?: number[] };
   expect([!!data, id, list]).toEqual([false, undefined, []]);
 });
 
-it('doesn’t parse the body of a successful response if the request has the option “unread”', async () => {
+it('with the option “unread”, the response needn’t be valid JSON', async () => {
   answering('<!doctype html><p>The cookie is set.');
   expect(await TestBed.inject(Http).send({ url: '/', unread: true })).toMatchObject({ status: 200 });
 });
 
-it('caches responses by URL if “cache” is set, and returns a new copy each time', async () => {
+it('with the option “cache”, sends only one request for the same URL', async () => {
   const fetch = answering('{"areas":[1]}', '{"areas":[2]}');
   const http = TestBed.inject(Http);
   const ask = async (id: number) =>
@@ -64,7 +64,7 @@ it.each([
   ['an error message in plain text', 'Fatal error: Out of memory'],
   ['incomplete JSON', '{"products":[{"id":1'],
   ['a response that breaks off', undefined],
-])('treats an unusable response as an outage of the back end (%s)', async (_, text) => {
+])('treats %s as an outage of the back end', async (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const broken = new ReadableStream({ start: body => body.error(new TypeError('network error')) });
   vi.spyOn(globalThis, 'fetch')
@@ -94,7 +94,7 @@ describe('a request that gets no response', () => {
   it.each([
     ['one minute', {}, 60],
     ['three minutes if “takesLong” is set', { takesLong: true }, 180],
-  ])('fails as an outage after %s', async (_, options, seconds) => {
+  ])('fails after %s', async (_, options, seconds) => {
     const { ended, isStopped } = asked(options);
     await vi.advanceTimersByTimeAsync((seconds - 1) * 1000);
     expect(ended).not.toHaveBeenCalled();

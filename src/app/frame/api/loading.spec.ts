@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('shows the given loading indicators, or that of the page if none is given', () => {
+it('shows the page’s loading indicator if the caller doesn’t pass another one', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const done = [
@@ -28,7 +28,7 @@ it('shows the given loading indicators, or that of the page if none is given', (
   expect(document.body.classList).not.toContain('has-loading');
 });
 
-it('counts what is loading for each screen, and hides an indicator only when nothing is loading', () => {
+it('keeps a loading indicator visible while another request is in progress', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const location = TestBed.inject(Location);
@@ -45,7 +45,7 @@ it('counts what is loading for each screen, and hides an indicator only when not
   expect(list.style.display).toBe('block');
 });
 
-it('marks the tapped button during requests that the tap has caused, but not during others', () => {
+it('marks a tapped button as waiting until the requests caused by the tap have ended', () => {
   const loading = TestBed.inject(Loading);
   const button = document.body.appendChild(document.createElement('button'));
   const isAwaited = () => [button, document.body].map(each => each.classList.contains('awaited'));

@@ -83,7 +83,7 @@ const kept = () =>
     ['BranchId', 'BranchAreaId', 'IsAreaChosen', 'LanguageId'].map(key => [key, localStorage.getItem(`zentaro${key}`)]),
   );
 
-it('restores the stored branch and area, and then emits “config.initiated”', async () => {
+it('the app starts in the stored branch and area', async () => {
   const { chosen, heard } = await start('/', {
     zentaroBranchId: '5',
     zentaroBranchAreaId: '52',
@@ -93,13 +93,13 @@ it('restores the stored branch and area, and then emits “config.initiated”',
   expect(heard).toEqual(['config.language.set', 'config.branch.set', 'config.branchAreaId.set', 'config.initiated']);
 });
 
-it('starts without a branch if the shopper has to choose one, or if restoring the area fails', async () => {
+it('the app starts without a branch if none is stored, or if restoring it fails', async () => {
   expect((await start()).heard).toEqual(['config.language.set', 'config.initiated']);
   vi.spyOn(console, 'error').mockReturnValueOnce();
   expect((await start('/', {}, { areasFail: true })).heard).toEqual(['config.language.set', 'config.initiated']);
 });
 
-it('removes a stored area that the branch no longer has', async () => {
+it('removes the stored area if the branch no longer delivers there', async () => {
   const { chosen } = await start('/', {
     zentaroBranchId: '5',
     zentaroBranchAreaId: '61',
@@ -109,7 +109,7 @@ it('removes a stored area that the branch no longer has', async () => {
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: null, IsAreaChosen: null });
 });
 
-it('opens the branch in the URL, but keeps the stored one until the shopper chooses a branch', async () => {
+it('a link can open another branch without replacing the stored one', async () => {
   const before = { zentaroBranchId: '5', zentaroBranchAreaId: '52', zentaroIsAreaChosen: 'true' };
   const { branches, chosen, config, reload } = await start('/?branchId=6&inviteId=3', before);
   expect(chosen).toMatchObject({ branch: { id: 6 }, branchAreaId: 61, isChosenArea: false });
@@ -120,52 +120,48 @@ it('opens the branch in the URL, but keeps the stored one until the shopper choo
   await vi.waitFor(() => expect(reload).toHaveBeenCalledWith('/?inviteId=3'));
 });
 
-it('stores the branch from the URL once the shopper chooses one of its areas', async () => {
+it('stores the branch from a link when the shopper chooses one of its areas', async () => {
   const before = { zentaroBranchId: '6', zentaroBranchAreaId: '61' };
   const { branches } = await start('/?branchId=5', before);
   await branches.changeBranch(5, 52);
   expect(kept()).toMatchObject({ BranchId: '5', BranchAreaId: '52', IsAreaChosen: 'true' });
 });
 
-describe('changeBranch moves the shopper only to an area in which they can order', () => {
+describe('changeBranch()', () => {
   const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
 
-  it.each([
-    {
-      does: 'moves to another area of the same branch without a reload',
-      args: [5, 52],
-      answer: false,
-      branchId: 5,
-      areaId: 52,
-    },
-    {
-      does: 'shows the name by which the shopper has found the area',
-      args: [5, 51, { typedArea: 'harb' }],
-      areaId: 51,
-      name: 'harb',
-    },
-    { does: 'reloads the app for another branch', args: [6, 61], answer: true, branchId: 6, areaId: 61, quiet: 'true' },
-    {
-      does: 'reloads the app for a branch of another retailer',
-      args: [20, 201, { newRetailerId: 2 }],
-      answer: true,
-      branchId: 20,
-      areaId: 201,
-    },
-    { does: 'refuses an area that the branch doesn’t have', args: [6, 51], areaId: 52 },
-    {
-      does: 'with forceBranchChange, replaces an area that the branch doesn’t have',
-      args: [6, 51, { forceBranchChange: true }],
-      answer: true,
-      branchId: 6,
-      areaId: 61,
-      quiet: 'true',
-    },
-    { does: 'refuses a disabled branch', args: [7, 71], areaId: 52 },
-    { does: 'refuses an offline branch', args: [8, 81], areaId: 52 },
-    { does: 'refuses a branch outside the shopper’s organisation', args: [9, 91], areaId: 52 },
-    { does: 'refuses a branch without an area', args: [5, undefined], areaId: 52 },
-  ])('$does', async ({ args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
+  interface Change {
+    args: unknown[];
+    answer?: boolean;
+    branchId?: number;
+    areaId: number;
+    name?: string;
+    quiet?: string;
+  }
+  it.each<[string, Change]>([
+    [
+      'moves to another area of the same branch without a reload',
+      { args: [5, 52], answer: false, branchId: 5, areaId: 52 },
+    ],
+    [
+      'shows the area by the name that the shopper has typed',
+      { args: [5, 51, { typedArea: 'harb' }], areaId: 51, name: 'harb' },
+    ],
+    ['reloads the app for another branch', { args: [6, 61], answer: true, branchId: 6, areaId: 61, quiet: 'true' }],
+    [
+      'reloads the app for a branch of another retailer',
+      { args: [20, 201, { newRetailerId: 2 }], answer: true, branchId: 20, areaId: 201 },
+    ],
+    ['refuses an area that the branch doesn’t have', { args: [6, 51], areaId: 52 }],
+    [
+      'chooses an area itself with “forceBranchChange” if the branch lacks the given one',
+      { args: [6, 51, { forceBranchChange: true }], answer: true, branchId: 6, areaId: 61, quiet: 'true' },
+    ],
+    ['refuses a disabled branch', { args: [7, 71], areaId: 52 }],
+    ['refuses an offline branch', { args: [8, 81], areaId: 52 }],
+    ['refuses a branch outside the shopper’s organisation', { args: [9, 91], areaId: 52 }],
+    ['refuses to change the branch if no area is given', { args: [5, undefined], areaId: 52 }],
+  ])('%s', async (_, { args, answer = false, branchId = 5, areaId, name, quiet = null }) => {
     const stored = { zentaroBranchId: '5', zentaroBranchAreaId: '52' };
     const { branches, chosen, reload } = await start('/', stored, { others: [other] });
     expect(await branches.changeBranch(...(args as Parameters<BranchChoice['changeBranch']>))).toBe(answer);
@@ -177,7 +173,7 @@ describe('changeBranch moves the shopper only to an area in which they can order
   });
 });
 
-it('removes the login token from the URL on the home screen, but not on other screens', async () => {
+it('removes the login token from the URL only on the home screen', async () => {
   const { config } = await start('/?token=abc&userId=12&loginOrRegister=1&branchId=6');
   expect(config.loginAsData).toMatchObject({ token: 'abc', userId: 12, branchId: 6 });
   expect(location.search).toBe('?userId=12&branchId=6');
@@ -185,7 +181,7 @@ it('removes the login token from the URL on the home screen, but not on other sc
   expect(location.search).toBe('?token=abc&userId=12');
 });
 
-it('offers the retailer’s languages, or those in its setting “activeLanguages” if that is valid', async () => {
+it('offers only the languages in the retailer’s setting “activeLanguages”', async () => {
   const cultures = async (activeLanguages?: string) => {
     const { config } = await start('/', {}, { retailer: { ...shop(), settings: { activeLanguages } } });
     return config.retailerLanguages.map(({ culture }) => culture);

@@ -29,7 +29,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('requests the configuration again when it is 30 minutes old', async () => {
+it('loads the retailer’s settings again when they are 30 minutes old', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { retailer, request } = setUp(() => configuration());
   const pictures = [];
@@ -43,7 +43,7 @@ it('requests the configuration again when it is 30 minutes old', async () => {
   expect(request).toHaveBeenCalledTimes(3);
 });
 
-it('the home page video and the phone number are still set after the configuration is loaded again', async () => {
+it('keeps the home page’s video and the phone number when the settings are loaded again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const homePageVideos = [picture(1, 'web'), picture(3, 'app')];
   const { retailer } = setUp(() => ({ ...(configuration() as object), homePageVideos }));
@@ -57,7 +57,7 @@ it('the home page video and the phone number are still set after the configurati
   expect(later).toMatchObject({ homePageActiveVideo: { url: 'app' }, contactPhone: '03-5550000' });
 });
 
-it('retries the first request for the configuration at growing intervals', async () => {
+it('tries again at growing intervals if the settings can’t be loaded at the start', async () => {
   vi.useFakeTimers();
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -80,7 +80,7 @@ it('retries the first request for the configuration at growing intervals', async
   expect([retailer.failure, vi.getTimerCount()]).toEqual([undefined, 0]);
 });
 
-it('lets the shopper retry the first request, and keeps the old configuration if a later one fails', async () => {
+it('lets the shopper try again if the settings can’t be loaded at the start', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const answers = [
     () => Promise.reject({ status: 503 }),
@@ -152,7 +152,7 @@ it('converts numbers in settings to texts, and removes empty settings', async ()
   ]);
 });
 
-it('parses settings embedded in the page only once, even if the configuration is loaded again', async () => {
+it('parses the settings embedded in the page only once', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const other = configuration({ minimumOrderPrice: 20 }) as RetailerSettings & { itself?: object };
   const { multiRetailers } = qv.mobileData;
@@ -167,26 +167,23 @@ it('parses settings embedded in the page only once, even if the configuration is
   delete multiRetailers.retailers;
 });
 
-describe('the main domain is the retailer’s own if that responds to a ping, and the default otherwise', () => {
+describe('the domain for requests', () => {
   const lookup = `${API_BASE_URL}v2/retailers/:rid/domains/main`;
   const ping = 'https://shop.example/ping';
 
-  it.each([
-    {
-      when: 'the retailer’s domain responds with “pong”',
-      answers: { [lookup]: { url: 'shop.example' }, [ping]: 'pong' },
-      domain: 'https://shop.example/',
-    },
-    {
-      when: 'the retailer’s domain responds with something else',
-      answers: { [lookup]: { url: 'shop.example/' }, [ping]: '<html>' },
-    },
-    { when: 'the back end knows no domain of the retailer', answers: { [lookup]: {} } },
-    { when: 'the request for the retailer’s domain fails', answers: {} },
-  ])('$when', async ({ answers, domain = API_BASE_URL }) => {
-    const { retailer, request } = setUp(
-      url => (answers as Record<string, unknown>)[url] ?? Promise.reject({ status: 500 }),
-    );
+  it.each<[string, { answers: Record<string, unknown>; domain?: string }]>([
+    [
+      'is the retailer’s own if it responds to a ping',
+      { answers: { [lookup]: { url: 'shop.example' }, [ping]: 'pong' }, domain: 'https://shop.example/' },
+    ],
+    [
+      'is the default if the retailer’s own responds to a ping with a web page',
+      { answers: { [lookup]: { url: 'shop.example/' }, [ping]: '<html>' } },
+    ],
+    ['is the default if the retailer has none of its own', { answers: { [lookup]: {} } }],
+    ['is the default if the request for the retailer’s own fails', { answers: {} }],
+  ])('%s', async (_, { answers, domain = API_BASE_URL }) => {
+    const { retailer, request } = setUp(url => answers[url] ?? Promise.reject({ status: 500 }));
     expect(await retailer.getRetailerMainDomain()).toBe(domain);
     await retailer.getRetailerMainDomain();
     expect(request).toHaveBeenCalledTimes(Math.max(1, Object.keys(answers).length));

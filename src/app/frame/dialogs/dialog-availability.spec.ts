@@ -16,7 +16,7 @@ function start(shell?: object): { ask: (permission: Permission) => void; turns: 
   return { ask, turns };
 }
 
-it('lets a permission prompt open when the previous one was answered, or was ignored for some time', async () => {
+it('the phone app asks for one permission after another, not for all at once', async () => {
   let notifications = 'not_requested';
   const { ask, turns } = start({
     permissions: { getStatus: async (kind: string) => (kind === 'notifications' ? notifications : 'not_requested') },
@@ -35,7 +35,7 @@ it('lets a permission prompt open when the previous one was answered, or was ign
 it.each([
   ['a browser', undefined],
   ['a phone app that can’t read the shopper’s answers', { permissions: {} }],
-])('permission prompts don’t wait for each other in %s', async (_, shell) => {
+])('asks for the location and the camera at the same time in %s', async (_, shell) => {
   const { ask, turns } = start(shell);
   ask('LOCATION');
   ask('CAMERA');

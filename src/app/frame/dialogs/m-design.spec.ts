@@ -57,7 +57,7 @@ function open(name: string, options: Partial<DialogOptions> = {}): void {
   );
 }
 
-it('opens the second dialog when the first one is closed, and returns each one’s own result', async () => {
+it('a second dialog opens only when the first one is closed', async () => {
   open('first');
   open('second');
   await shown(1);
@@ -68,7 +68,7 @@ it('opens the second dialog when the first one is closed, and returns each one�
   await told('shown', 'first done', 'shown', 'closed', 'second failed no');
 });
 
-it('wouldReloadLoseDialog ignores dialogs that the next start of the app opens again', async () => {
+it('wouldReloadLoseDialog is false for a dialog that opens again after the reload', async () => {
   open('greeting', { comesAgain: true });
   await shown(1);
   expect(design.wouldReloadLoseDialog).toBe(false);
@@ -87,7 +87,7 @@ it('a dialog with the option “multiple” lets other dialogs open above it', a
   await told('shown', 'shown', 'closed', 'above undefined', 'below undefined', 'shown');
 });
 
-it('hides the page from screen readers until all dialogs are closed, in whatever order', async () => {
+it('hides the page from screen readers until all dialogs are closed', async () => {
   const page = document.body.appendChild(document.createElement('main'));
   open('below', { multiple: true });
   const below = design.activeDialog;
@@ -102,7 +102,7 @@ it('hides the page from screen readers until all dialogs are closed, in whatever
   page.remove();
 });
 
-it('closing a dialog that is closed already doesn’t close the next one', async () => {
+it('closing a dialog twice doesn’t close the next one', async () => {
   open('first');
   const first = design.activeDialog;
   open('second');
@@ -121,7 +121,7 @@ it('a dialog can close itself while another one is open above it', async () => {
   await told('shown', 'shown', 'closed', 'below true');
 });
 
-it('a dialog is labelled by its heading, even if the heading appears later', async () => {
+it('screen readers name a dialog by its heading, even if the heading appears later', async () => {
   @Component({ imports: [QvDialog], template: '@if (isRead) { <qv-dialog heading="Late" /> }' })
   class Reading {
     protected get isRead(): boolean {
@@ -141,7 +141,7 @@ it('a dialog is labelled by its heading, even if the heading appears later', asy
   expect(names[0]).toBe('Late');
 });
 
-it('a second tap in a dialog that is being closed doesn’t close the dialog below', async () => {
+it('a double tap on a button that closes its dialog doesn’t close the dialog below', async () => {
   open('below', { multiple: true });
   open('question', { load: async () => Question });
   await shown(2);
@@ -163,11 +163,23 @@ it('a dialog that is closed while its code is loading never appears', async () =
 
 describe('opening another screen while a dialog is open', () => {
   it.each([
-    ['by default: refused, and the dialog closes', {}, {}, 'one', 0],
-    ['dialog that a tap outside doesn’t close: refused', { clickOutsideToClose: false }, {}, 'one', 1],
-    ['dialog with “dontPreventRouteChange”: allowed', { dontPreventRouteChange: true }, {}, 'two', 1],
-    ['new URL that contains a dialog: allowed', {}, { product: '1' }, 'two', 1],
-  ])('depends on the dialog and the URL (%s)', async (_title, options, params, screen, left) => {
+    ['is refused, but closes the dialog', {}, {}, 'one', 0],
+    [
+      'is refused, and leaves the dialog open if a tap outside wouldn’t close it',
+      { clickOutsideToClose: false },
+      {},
+      'one',
+      1,
+    ],
+    [
+      'is allowed if the dialog has the option “dontPreventRouteChange”',
+      { dontPreventRouteChange: true },
+      {},
+      'two',
+      1,
+    ],
+    ['is allowed if the new URL contains a dialog', {}, { product: '1' }, 'two', 1],
+  ])('%s', async (_title, options, params, screen, left) => {
     open('dialog', options);
     await shown(1);
     const state = TestBed.inject(StateService);
@@ -176,7 +188,7 @@ describe('opening another screen while a dialog is open', () => {
     await shown(left);
   });
 
-  it('is allowed if the dialog has opened while the screen was already loading', async () => {
+  it('is allowed if the new screen was already loading when the dialog opened', async () => {
     const state = TestBed.inject(StateService);
     const move = state.go('two');
     open('news');
@@ -185,7 +197,7 @@ describe('opening another screen while a dialog is open', () => {
     await shown(1);
   });
 
-  it('is allowed after ignoreNextUrlChange() if only one dialog is open', async () => {
+  it('is allowed after ignoreNextUrlChange(), but not if two dialogs are open', async () => {
     const state = TestBed.inject(StateService);
     open('below', { multiple: true });
     await shown(1);
@@ -200,7 +212,7 @@ describe('opening another screen while a dialog is open', () => {
   });
 });
 
-it('an alert shows “content” as plain text, and “markup” as HTML with filled placeholders', async () => {
+it('an alert shows its “content” as plain text, and its “markup” as HTML', async () => {
   TestBed.inject(Root).title = 'Cart';
   const says = (markup: string) =>
     vi.waitFor(() => expect(document.querySelector('[role=alertdialog] .content')?.innerHTML).toContain(markup));
@@ -215,7 +227,7 @@ it('an alert shows “content” as plain text, and “markup” as HTML with fi
 it.each([
   ['OK', true],
   ['Not now', false],
-])('confirm returns true only if the shopper taps OK (tapped: "%s")', async (name, agreed) => {
+])('after a tap on "%s", confirm() returns %s', async (name, agreed) => {
   const answer = design.confirm({ content: 'Really?', cancel: 'Not now' });
   const button = () => [...document.querySelectorAll('button')].find(each => each.textContent?.trim() === name);
   await vi.waitFor(() => expect(button()).toBeTruthy());

@@ -9,7 +9,7 @@ class Plain {}
 
 const load = async () => Plain;
 
-it('opening another screen closes the dialog in the URL, and dialogs that were already open above it', async () => {
+it('opening another screen closes the dialog of a product, and the dialogs above it', async () => {
   const states = ['one', 'two'].map(name => ({ name, url: `/${name}?product`, component: Plain }));
   const product = provideUrlDialog({ queryParams: ['product'], show: () => showUrlDialog({ load }) });
   TestBed.configureTestingModule({ providers: [provideUIRouter({ states }), product] });

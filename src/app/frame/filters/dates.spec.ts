@@ -19,12 +19,12 @@ it.each([
   expect(weekday(moment)).toBe('Thursday');
 });
 
-it('formats a time in the device’s time zone if “isShopClock” is false', () => {
+it('can format a time in the device’s time zone instead of the shop’s', () => {
   use('₪');
   expect(formatMoment(new Date(2026, 6, 1, 0, 5).getTime(), 'dateTime', false)).toBe('01/07/2026 00:05');
 });
 
-it('formats a duration, and returns an empty text without a time', () => {
+it('formats a duration in hours and minutes, such as 2:30', () => {
   expect(formatMoment(at('02:30'), 'duration')).toBe('2:30');
   expect(formatMoment(null, 'date') + weekday(undefined)).toBe('');
 });

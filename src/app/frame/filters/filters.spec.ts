@@ -41,11 +41,28 @@ describe('translate', () => {
     ['returns an empty text if the translation is empty', 'policy_end', '', EnLanguage],
     ['distinguishes a text with a space at its end from one without', 'change to ', 'Choisir\u00a0: ', FrLanguage],
     ['prefers the current language to the retailer’s', 'cart', 'Корзина', RuLanguage, 'he'],
-    ['uses English if neither of these languages has the text', 'only english', 'English', RuLanguage, 'he'],
-    ['prefers the retailer’s language to English', 'only hebrew', 'עברית', RuLanguage, 'he'],
+    [
+      'uses English if neither the current nor the retailer’s language has the text',
+      'only english',
+      'English',
+      RuLanguage,
+      'he',
+    ],
+    [
+      'prefers the retailer’s language to English if the current one lacks the text',
+      'only hebrew',
+      'עברית',
+      RuLanguage,
+      'he',
+    ],
     ['uses no other language if the current one is English', 'only hebrew', 'only hebrew', EnLanguage, 'he'],
-    ['finds no translation for names that every object has', 'constructor', 'constructor', EnLanguage],
-  ])('looks up a text in the translations: %s', (_, text, shown, language, culture) => {
+    [
+      'returns “constructor” unchanged, although every object has a field with this name',
+      'constructor',
+      'constructor',
+      EnLanguage,
+    ],
+  ])('%s', (_, text, shown, language, culture) => {
     EnLanguage.translations['only english'] = 'English';
     HeLanguage.translations['only hebrew'] = 'עברית';
     use(undefined, language, culture);
@@ -54,7 +71,7 @@ describe('translate', () => {
     delete HeLanguage.translations['only hebrew'];
   });
 
-  it('uses the French name of the tax only for shops in France', () => {
+  it('calls the tax “TVA” only in French shops', () => {
     const tax = FrLanguage.translations['tax'];
     use({ countryIso: 'FR' }, FrLanguage);
     expect(translate('Tax')).toBe('TVA');
@@ -63,28 +80,28 @@ describe('translate', () => {
     expect(tax).not.toBe('TVA');
   });
 
-  it.each<[Language, Record<number, string>]>([
-    [EnLanguage, { 0: 'items', 1: 'item', 2: 'items', 21: 'items' }],
-    [HeLanguage, { 0: 'פריטים', 1: 'פריט', 2: 'פריטים', 20: 'פריטים' }],
-    [FrLanguage, { 0: 'article', 1: 'article', 2: 'articles' }],
-    [RuLanguage, { 1: 'товар', 3: 'товара', 11: 'товаров', 21: 'товар', 1.5: 'товара' }],
-    [ArLanguage, { 1: 'منتج', 2: 'منتجات', 3: 'منتجات', 11: 'منتجًا', 100: 'منتج' }],
-  ])('uses the plural forms of the language: $name', (language, forms) => {
+  it.each<[string, Language, Record<number, string>]>([
+    ['English', EnLanguage, { 0: 'items', 1: 'item', 2: 'items', 21: 'items' }],
+    ['Hebrew', HeLanguage, { 0: 'פריטים', 1: 'פריט', 2: 'פריטים', 20: 'פריטים' }],
+    ['French', FrLanguage, { 0: 'article', 1: 'article', 2: 'articles' }],
+    ['Russian', RuLanguage, { 1: 'товар', 3: 'товара', 11: 'товаров', 21: 'товар', 1.5: 'товара' }],
+    ['Arabic', ArLanguage, { 1: 'منتج', 2: 'منتجات', 3: 'منتجات', 11: 'منتجًا', 100: 'منتج' }],
+  ])('uses the plural forms of %s', (_, language, forms) => {
     use(undefined, language);
     for (const [count, form] of Object.entries(forms)) expect(translate('items', +count), count).toBe(form);
     expect(translate('Cart', 1)).toBe(translate('Cart'));
   });
 
-  it.each<[Language, string]>([
-    [EnLanguage, 'Total: Total? Total,'],
-    [FrLanguage, 'Total\u00a0: Total\u00a0? Total,'],
-    [ArLanguage, 'الإجمالي: الإجمالي؟ الإجمالي،'],
-  ])('adds a colon, question mark or comma as usual in the language: $name', (language, shown) => {
+  it.each<[string, Language, string]>([
+    ['English', EnLanguage, 'Total: Total? Total,'],
+    ['French', FrLanguage, 'Total\u00a0: Total\u00a0? Total,'],
+    ['Arabic', ArLanguage, 'الإجمالي: الإجمالي؟ الإجمالي،'],
+  ])('adds a colon, question mark or comma as usual in %s', (_, language, shown) => {
     use(undefined, language);
     expect(`${translate('Total', ':')} ${translate('Total', '?')} ${translate('Total', ',')}`).toBe(shown);
   });
 
-  it('uses the retailer’s word for the cart in English texts', () => {
+  it('says “basket” instead of “cart” if the retailer has set that', () => {
     useWords({ setCartNameToBasket: 'basket' });
     expect(translate('Add to cart')).toBe('Add to basket');
     expect(translate('clear cart?')).toBe('Clear basket?');
@@ -102,7 +119,7 @@ it.each<[number | string, number, number?, number?]>([
   [4.35, 4.35, 3],
   [1.2344, 1.235, 0, 0.005],
   ['12.5', 13, 0, 1],
-])('rounds a price as the retailer has set: %s to %s', (value, rounded, priceRoundModeId, currencyMinorUnit) => {
+])('rounds the price %s to %s, as the retailer has set', (value, rounded, priceRoundModeId, currencyMinorUnit) => {
   use({ priceRoundModeId, currencyMinorUnit });
   expect(roundCurrency(value)).toBe(rounded);
 });
@@ -113,10 +130,10 @@ it.each<[string, Parameters<typeof currency>, string, string, number?]>([
   ['negative amount, with a space', [-1234.5, ' '], '€', '-1234,50 €'],
   ['currency with three decimals', [5, ''], 'KWD', 'KWD 5.000', 0.001],
   ['only one decimal', [5, '', 1], '$', '$5.0'],
-  ['no decimals given', [5, '', 0], '$', '$5.00'],
-  ['empty text: zero', [''], '$', '$0.00'],
-  ['no amount: empty', [null], '$', ''],
-  ['not a number: empty', ['a lot'], '$', ''],
+  ['default number of decimals', [5, '', 0], '$', '$5.00'],
+  ['empty text: shown as zero', [''], '$', '$0.00'],
+  ['missing amount: shown as an empty text', [null], '$', ''],
+  ['text instead of a number: shown as an empty text', ['a lot'], '$', ''],
 ])('formats a price in the retailer’s currency (%s)', (_, amount, currencySymbol, text, currencyMinorUnit) => {
   use({ currencySymbol, currencyMinorUnit });
   expect(currency(...amount)).toBe(text);
@@ -130,15 +147,15 @@ it('keeps the currency symbol before the amount in languages written from right 
 });
 
 it.each<[string, Parameters<typeof name>, string]>([
-  ['one text for all languages', ['plain'], 'plain'],
-  ['no name: empty', [null], ''],
-  ['current language, by its id', [{ 1: 'חלב', 2: 'Milk' }], 'Milk'],
-  ['current language, by its code', [{ en: 'Milk', he: 'חלב' }], 'Milk'],
-  ['retailer’s language, as the current one is empty', [{ 1: 'חלב', 2: '', 5: 'Lait' }], 'חלב'],
-  ['the only language', [{ 5: { short: 'Lait' } }, 'short'], 'Lait'],
-  ['first of several names', [{ 2: ['Milk', 'Milks'] }], 'Milk'],
-  ['no language: empty', [{}], ''],
-])('returns a name in the best available language (%s)', (_, names, text) => expect(name(...names)).toBe(text));
+  ['as it is if there is only one for all languages', ['plain'], 'plain'],
+  ['as an empty text if it is missing', [null], ''],
+  ['in the current language, found by its id', [{ 1: 'חלב', 2: 'Milk' }], 'Milk'],
+  ['in the current language, found by its code', [{ en: 'Milk', he: 'חלב' }], 'Milk'],
+  ['in the retailer’s language if it is empty in the current one', [{ 1: 'חלב', 2: '', 5: 'Lait' }], 'חלב'],
+  ['in the only language that it has', [{ 5: { short: 'Lait' } }, 'short'], 'Lait'],
+  ['in the first of several forms', [{ 2: ['Milk', 'Milks'] }], 'Milk'],
+  ['as an empty text if it has no language', [{}], ''],
+])('a product’s name is shown %s', (_, names, text) => expect(name(...names)).toBe(text));
 
 it('adds the shop’s name to the title of a page', () => {
   use({ title: 'Green Basket' });
@@ -152,18 +169,18 @@ it.each([
   ['{{missing}}{{deep.price.more}}{{purchaseTotal.constructor}}', ''],
   ['{{purchaseTotal | unknown}}{{alert(1)}}', ''],
   ['no placeholder', 'no placeholder'],
-])('fills the placeholders in "%s" with the given values', (text, filled) => {
+])('the text "%s" becomes "%s" when its placeholders are filled', (text, filled) => {
   use({ currencySymbol: '$' });
   EnLanguage.translations['my lists'] = 'My lists';
   expect(interpolate(text, { purchaseTotal: 3, deep: { price: 2.5 } })).toBe(filled);
 });
 
-it('interpolate returns undefined if a required placeholder or value is missing', () => {
+it('interpolate() returns undefined if a required placeholder or value is missing', () => {
   expect(interpolate('plain', {}, { mustHaveExpression: true })).toBeUndefined();
   expect(interpolate('{{a}} {{b}}', { a: 1 }, { allOrNothing: true })).toBeUndefined();
 });
 
-it('returns the URL of a picture in the given size, or that of a placeholder', () => {
+it('adds the size to the URL of a picture', () => {
   expect(image('https://a/{{size}}.{{extension || "jpg"}}')).toBe('https://a/medium.');
   expect(image('a/{{size}}.png', 'large')).toBe(`${location.origin}/a/large.png`);
   expect(image('/a.png')).toBe(`${location.origin}/a.png`);
@@ -180,7 +197,7 @@ it.each([
   ['/cart', '/cart'],
   ['?a=1', '/?a=1'],
   ['cart', '/'],
-])('converts the link %s to a URL within the phone app, but not in a browser', (link, inner) => {
+])('in the phone app, the link "%s" leads to "%s"', (link, inner) => {
   expect(innerUrl(link)).toBe(link);
   vi.stubGlobal('nativeShell', {});
   expect(innerUrl(link)).toBe(location.origin + inner);
@@ -190,7 +207,7 @@ it.each([
 it.each([
   ['See Specials, specials and SPECIALS', 'See Hot deals, hot deals and SPECIALS'],
   ['City, ADDRESS LINE 1 and CVV', 'Town, Street and CVV'],
-])('replaces the app’s words in "%s" with those of the retailer', (text, replaced) => {
+])('with the retailer’s own words, "%s" becomes "%s"', (text, replaced) => {
   useWords({
     specialNameReplacement: { 2: 'Hot deals' },
     specificAddressDetails: { 2: { cityDescription: 'Town', addressDescription: 'Street' } },
@@ -198,7 +215,7 @@ it.each([
   expect(retailerNameReplacement(text)).toBe(replaced);
 });
 
-it('the retailer’s word for specials may contain the app’s word that it replaces', () => {
+it('replaces the word for specials only once, even if the retailer’s own word contains it', () => {
   useWords({ specialNameReplacement: { 1: 'מבצעים חמים' } }, HeLanguage);
   expect(retailerNameReplacement('כל מבצעים והטבות')).toBe('כל מבצעים חמים');
 });
@@ -223,7 +240,7 @@ class Line {
     '<form action="https://mail.example/join" onsubmit="a()"><input name="name"><input type="Password"><button>Join</button></form>';
 }
 
-it('the pipes follow a change of the language and currency, and remove scripts from HTML', async () => {
+it('templates update when the language changes, and show HTML without scripts', async () => {
   const line = TestBed.createComponent(Line);
   const element = line.nativeElement as HTMLElement;
   const refresh = () => line.changeDetectorRef.detectChanges();

@@ -9,6 +9,15 @@ import { NativeShellService } from '../shell/native-shell-service';
 import { Address } from './address';
 import { BackButton } from './back-button';
 
+interface Situation {
+  root?: { isSearchAutocompleteShown?: boolean; preventHistoryBack?: boolean | (() => boolean | void) };
+  sideNavIsOpen?: boolean;
+  isHome?: boolean;
+  isOnTop?: boolean;
+  position?: number;
+  does: 'back' | 'exit' | 'nothing';
+}
+
 let press: EventListener;
 
 beforeEach(() => {
@@ -20,24 +29,34 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it.each([
-  { when: 'on a usual screen', does: 'back' },
-  { when: 'while the search suggestions are open', root: { isSearchAutocompleteShown: true }, does: 'nothing' },
-  { when: 'while the side menu is open', sideNavIsOpen: true, does: 'nothing' },
-  { when: 'on a screen that handles “back” itself', root: { preventHistoryBack: () => undefined }, does: 'nothing' },
-  { when: 'on a screen that doesn’t need “back”', root: { preventHistoryBack: () => false }, does: 'back' },
-  {
-    when: 'while a dialog from the URL is open',
-    root: { preventHistoryBack: () => undefined },
-    isOnTop: true,
-    does: 'back',
-  },
-  { when: 'on the home screen with the side menu', isHome: true, sideNavIsOpen: true, does: 'exit' },
-  { when: 'on the first screen in the history', position: 0, does: 'exit' },
-  { when: 'while the phone’s scanner is open', isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
+it.each<[string, Situation]>([
+  ['goes back on a usual screen', { does: 'back' }],
+  [
+    'only closes the search suggestions if they are open',
+    { root: { isSearchAutocompleteShown: true }, does: 'nothing' },
+  ],
+  ['only closes the side menu if it is open', { sideNavIsOpen: true, does: 'nothing' }],
+  [
+    'doesn’t leave a screen that handles “back” itself',
+    { root: { preventHistoryBack: () => undefined }, does: 'nothing' },
+  ],
+  ['goes back if the screen lets the app handle “back”', { root: { preventHistoryBack: () => false }, does: 'back' }],
+  [
+    'goes back to close a dialog that the URL has opened',
+    { root: { preventHistoryBack: () => undefined }, isOnTop: true, does: 'back' },
+  ],
+  [
+    'exits the app on the home screen, even if the side menu is open',
+    { isHome: true, sideNavIsOpen: true, does: 'exit' },
+  ],
+  ['exits the app if there is no previous screen', { position: 0, does: 'exit' }],
+  [
+    'does nothing while the phone’s scanner is open',
+    { isHome: true, root: { preventHistoryBack: true }, does: 'nothing' },
+  ],
 ])(
-  'the phone’s back button goes back, exits the app or does nothing ($when: $does)',
-  async ({ root = {}, sideNavIsOpen = false, isHome = false, isOnTop = false, position = 1, does }) => {
+  'the phone’s back button %s',
+  async (_, { root = {}, sideNavIsOpen = false, isHome = false, isOnTop = false, position = 1, does }) => {
     const done: string[] = [];
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
     TestBed.configureTestingModule({

@@ -5,11 +5,11 @@ import { NativeShellService } from '../shell/native-shell-service';
 import { Links } from './links';
 
 it.each([
-  ['https://shop.example/specials?a=1', '/specials', undefined],
-  ['https://shop.example/a-page-outside-the-app', undefined, 'https://shop.example/a-page-outside-the-app'],
-  ['https://other.example/specials', undefined, 'https://other.example/specials'],
-  ['//other.example/specials', undefined, '//other.example/specials'],
-])('in the phone app, links to screens of the shop open there, and others outside (%s)', (href, screen, outside) => {
+  ['a screen of the shop opens this screen', 'https://shop.example/specials?a=1', '/specials'],
+  ['another page of the shop’s site opens outside the app', 'https://shop.example/a-page-outside-the-app', undefined],
+  ['another site opens outside the app', 'https://other.example/specials', undefined],
+  ['another site opens outside the app, even without “https:”', '//other.example/specials', undefined],
+])('in the phone app, a link to %s', (_, href, screen) => {
   const go = vi.fn();
   const match = ({ path }: { path: string }) => ({
     rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },
@@ -24,11 +24,12 @@ it.each([
   });
   const event = new Event('click', { cancelable: true });
   TestBed.inject(Links).openLinkInApp(event, href);
+  const outside = screen ? undefined : href;
   expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
   open.mockRestore();
 });
 
-it('a site that a banner opens in a new window can’t navigate the shop’s page', () => {
+it('a site that a banner opens in a new window has no access to the shop’s page', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   TestBed.configureTestingModule({
     providers: [

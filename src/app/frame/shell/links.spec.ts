@@ -1,6 +1,6 @@
 import { openLinksOutside } from './links';
 
-it('links with a target such as “_blank” open outside the phone app, unless the app can show them', () => {
+it('the phone app opens links to other sites outside the app', () => {
   const opened: string[] = [];
   vi.spyOn(window, 'open').mockImplementation((url, target) => (opened.push(`${url} ${target}`), null));
   openLinksOutside(url => url.startsWith('https://shop.example/'));

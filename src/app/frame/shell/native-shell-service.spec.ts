@@ -9,30 +9,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it.each([
-  {
-    where: 'is ready when “deviceready” is emitted',
-    given: shell,
-    event: true,
-    after: 0,
-    ready: true,
-  },
-  {
-    where: 'is ready after three seconds without “deviceready”',
-    given: shell,
-    event: false,
-    after: 3000,
-    ready: true,
-  },
-  {
-    where: 'isn’t ready after less than three seconds without “deviceready”',
-    given: shell,
-    event: false,
-    after: 2900,
-    ready: false,
-  },
-  { where: 'is never ready in a browser', given: undefined, event: true, after: 9000, ready: false },
-])('the phone app’s shell $where', async ({ given, event, after, ready }) => {
+it.each<[string, NativeShell | undefined, boolean, number, boolean]>([
+  ['available when “deviceready” is emitted', shell, true, 0, true],
+  ['available after three seconds without “deviceready”', shell, false, 3000, true],
+  ['not available after less than three seconds without “deviceready”', shell, false, 2900, false],
+  ['never available in a browser', undefined, true, 9000, false],
+])('the phone’s own functions, such as its camera, are %s', async (_, given, event, after, ready) => {
   vi.useFakeTimers();
   globalThis.nativeShell = given;
   const heard = vi.fn();

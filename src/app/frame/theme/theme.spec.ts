@@ -17,7 +17,7 @@ describe('theme', () => {
     [`'"{{color-20}}'"`, 'rgba(138,199,84,0.2)'],
     ['a: "{{color}}"; b: "{{color}}"', 'a: #8AC754; b: #8AC754'],
     ['"{{lightFont}}"', defaultThemeConfig.lightFont],
-  ])('fills the template %s with the theme’s colours and fonts', (template, css) => expect(fill(template)).toBe(css));
+  ])('in a style sheet, %s becomes %s', (template, css) => expect(fill(template)).toBe(css));
 
   it('mixes fourteen shades of a colour', () => {
     const shades = palette('#8AC754');

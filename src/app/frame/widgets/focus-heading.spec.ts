@@ -8,7 +8,7 @@ class Screen {
   readonly injector = inject(Injector);
 }
 
-it('focusHeading focuses the heading after the next rendering, and ignores a destroyed screen', () => {
+it('focusHeading() moves the focus to the heading of the screen', () => {
   const fixture = TestBed.createComponent(Screen);
   const { injector } = fixture.componentInstance;
   const element = fixture.nativeElement as HTMLElement;

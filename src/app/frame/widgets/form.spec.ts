@@ -54,7 +54,7 @@ describe('form widgets', () => {
     expect(find('[aria-current=true]').id).toBe('delivery');
   });
 
-  it('a file input shows the name of the chosen file, and its placeholder after the file is removed', () => {
+  it('a file input shows the name of the chosen file until the file is removed', () => {
     const { form, find, update } = open();
     const box = find('qv-file-input');
     const chooser = find<HTMLInputElement>('input[type=file]');
@@ -68,7 +68,7 @@ describe('form widgets', () => {
     expect(form.file).toBe(null);
   });
 
-  it('a label floats above an input that has a text, a placeholder or the focus, or is for a date', () => {
+  it('the label of an input moves up while the input has a text or the focus', () => {
     const { find, update } = open();
     const floats = (id: string) => find(`#${id}`).parentElement!.classList.contains('floating-label');
     expect(['plain', 'hinted', 'day'].map(floats)).toEqual([false, true, true]);
@@ -94,7 +94,7 @@ describe('form widgets', () => {
     expect(types).toEqual(['text', 'password']);
   });
 
-  it('disableEnter suppresses Enter in an input, but no other key', () => {
+  it('the Enter key does nothing in an input with “disableEnter”', () => {
     const { find } = open();
     const press = (key: string) =>
       find('#plain').dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, bubbles: true }));

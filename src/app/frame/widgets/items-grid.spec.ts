@@ -2,14 +2,14 @@ import { doubledCells } from './items-grid';
 
 describe('doubledCells', () => {
   it.each([
-    { count: 7, columns: 3, doubled: 2 },
-    { count: 9, columns: 3, doubled: 0 },
-    { count: 6, columns: 5, doubled: 4 },
-    { count: 5, columns: 1, doubled: 0 },
+    [2, 7, 3],
+    [0, 9, 3],
+    [4, 6, 5],
+    [0, 5, 1],
     // Too few cells to fill the row.
-    { count: 1, columns: 3, doubled: 1 },
-    { count: 0, columns: 3, doubled: 0 },
-  ])('widens $doubled of $count cells to fill gaps in a grid of $columns columns', ({ count, columns, doubled }) => {
+    [1, 1, 3],
+    [0, 0, 3],
+  ])('widens %i of %i cells to fill the gaps in a grid with %i columns', (doubled, count, columns) => {
     for (let turn = 0; turn < 50; turn++) {
       const cells = doubledCells(count, columns);
       expect(cells.size).toBe(doubled);

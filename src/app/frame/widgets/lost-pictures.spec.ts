@@ -1,31 +1,31 @@
 import { replaceLostPictures } from './lost-pictures';
 
-it.each(['missing.png', undefined])(
-  'shows a replacement for a picture that fails to load, until the network is back (errSrc: %s)',
-  sign => {
-    let isThere = false;
-    class Answered {
-      onload?: () => void;
-      set src(_: string) {
-        if (isThere) this.onload?.();
-      }
+it.each([
+  ['the picture in its attribute “errSrc”', 'missing.png'],
+  ['a default picture', undefined],
+])('while a picture can’t be loaded, shows %s instead', (_, sign) => {
+  let isThere = false;
+  class Answered {
+    onload?: () => void;
+    set src(_: string) {
+      if (isThere) this.onload?.();
     }
-    replaceLostPictures();
-    const image = document.body.appendChild(document.createElement('img'));
-    image.src = 'rice.png';
-    if (sign) image.setAttribute('errSrc', sign);
-    vi.stubGlobal('Image', Answered);
-    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-    vi.useFakeTimers();
-    image.dispatchEvent(new Event('error'));
-    vi.advanceTimersByTime(120_000);
-    expect(image.getAttribute('src')).toMatch(sign ?? /^data:/);
-    isThere = true;
-    dispatchEvent(new Event('online'));
-    expect(image.getAttribute('src')).toBe('rice.png');
-    image.remove();
-    vi.useRealTimers();
-    vi.unstubAllGlobals();
-    vi.restoreAllMocks();
-  },
-);
+  }
+  replaceLostPictures();
+  const image = document.body.appendChild(document.createElement('img'));
+  image.src = 'rice.png';
+  if (sign) image.setAttribute('errSrc', sign);
+  vi.stubGlobal('Image', Answered);
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  vi.useFakeTimers();
+  image.dispatchEvent(new Event('error'));
+  vi.advanceTimersByTime(120_000);
+  expect(image.getAttribute('src')).toMatch(sign ?? /^data:/);
+  isThere = true;
+  dispatchEvent(new Event('online'));
+  expect(image.getAttribute('src')).toBe('rice.png');
+  image.remove();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});

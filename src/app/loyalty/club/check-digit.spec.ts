@@ -7,6 +7,6 @@ it.each([
   ['00000000000', '000000000000'],
   ['4006381', '40063812'],
   ['MEMBER7', 'MEMBER7'],
-])('the card number %s gets the barcode %s', (card, code) => {
+])('a club card with the number %s gets the barcode %s', (card, code) => {
   expect(withCheckDigit(card)).toBe(code);
 });

@@ -15,70 +15,74 @@ const shown = (situation: Omit<ClubSituation, 'driver' | 'mode'> & { driver?: ob
 };
 
 it.each<[string, Parameters<typeof shown>[0], string]>([
-  ['a new shopper', {}, 'entry modeSwitch registration registrationFields submit joins'],
+  ['shows new shoppers the form for joining', {}, 'entry modeSwitch registration registrationFields submit joins'],
   [
-    'a new shopper who wants to connect an existing card',
+    'shows the form for connecting a club card if the shopper already has one',
     { mode: LOOKUP },
     'entry modeSwitch looksUp lookupFields submit captcha',
   ],
   [
-    'a club that can’t connect existing cards',
+    'offers only joining if the club can’t connect existing cards',
     { driver: { isRegisterOnly: true } },
     'entry registration registrationFields submit joins',
   ],
-  ['a club that only connects existing cards', { driver: { isLookupOnly: true } }, 'entry looksUp lookupFields submit'],
   [
-    'a club that only connects existing cards, after a first attempt',
+    'offers only connecting a card if shoppers can’t join the club here',
+    { driver: { isLookupOnly: true } },
+    'entry looksUp lookupFields submit',
+  ],
+  [
+    'asks for a captcha after the first attempt to connect a card',
     { driver: { isLookupOnly: true }, connectClubActive: true },
     'entry looksUp lookupFields submit captcha',
   ],
   [
-    'a club whose settings switch off joining',
+    'offers only connecting a card if the settings switch off joining',
     { connectClubActive: true },
     'entry looksUp lookupFields submit captcha',
   ],
   [
-    'a club whose settings switch off connecting a card',
+    'offers only joining if the settings switch off connecting a card',
     { joinClubActive: true },
     'entry registration registrationFields submit joins',
   ],
   [
-    'a club with its own registration page',
+    'has no fields for joining if the club has a separate page for them',
     { driver: { clientConfig: { url: { registrationUrl: '/join' } } } },
     'entry modeSwitch registration submit joins',
   ],
   [
-    'a membership that isn’t verified yet',
+    'shows the form for joining if the membership isn’t verified yet',
     { membership },
     'entry modeSwitch registration registrationFields submit joins',
   ],
   [
-    'a member who still has to identify themselves',
+    'asks members who haven’t identified themselves yet for their card',
     { membership: toIdentify },
     'entry looksUp lookupFields submit captcha',
   ],
   [
-    'a member who still has to identify themselves, if the club has a picture for this',
+    'shows the club’s picture instead of the form if members have to identify themselves',
     { membership: toIdentify, driver: banner },
     'entry banner looksUp captcha',
   ],
   [
-    'a member who still has to identify themselves, after a tap on that picture',
+    'shows the form for connecting a card after a tap on the club’s picture',
     { membership: toIdentify, driver: banner, isIdentificationFormShown: true },
     'entry looksUp lookupFields submit captcha',
   ],
-  ['a member with a valid card', { membership: member }, 'joins'],
+  ['shows no form to a member with a valid card', { membership: member }, 'joins'],
   [
-    'an expired membership that can’t be renewed',
+    'shows the form for joining if an expired membership can’t be renewed',
     { membership: expired },
     'entry modeSwitch registration registrationFields submit joins',
   ],
-  ['an expired membership that can be renewed', { membership: expired, driver: renewable }, 'entry renewal joins'],
+  ['offers to renew an expired membership', { membership: expired, driver: renewable }, 'entry renewal joins'],
   [
-    'an expired membership, if the shopper enters another card',
+    'lets a shopper with an expired membership enter another card',
     { membership: expired, driver: renewable, mode: LOOKUP, isIdentificationFormShown: true },
     'entry modeSwitch looksUp lookupFields submit captcha',
   ],
-])('a club’s form shows only the parts that are needed for %s', (_, situation, parts) => {
+])('the screen of a loyalty club %s', (_, situation, parts) => {
   expect(shown(situation)).toBe(parts);
 });

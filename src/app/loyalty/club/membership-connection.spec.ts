@@ -70,7 +70,7 @@ const withOrder: LoyaltyDriver = {
 };
 const registerData = { FirstName: 'Dana', branchId: 2, retailerLoyaltyClubDriverId: 11 };
 
-it('adds a membership to the cart if the retailer sells it as a product', async () => {
+it('joining a loyalty club puts the membership into the cart if the retailer sells it', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
   await connection.register(withOrder, { FirstName: 'Dana' }, true);
   expect(log).toEqual([
@@ -103,9 +103,14 @@ it('welcomes a shopper as a member only if they have added the club’s credit c
 });
 
 it.each([
-  ['welcomes the shopper if they have joined there', Promise.resolve(), 2, ['loyaltyClubRegistration', 'says Welcome']],
-  ['shows no message if the shopper hasn’t joined there', Promise.resolve(), null, []],
-])('after the provider’s registration page has closed, %s', async (_, closing, loyaltyVerificationStatus, told) => {
+  [
+    'welcomes the shopper if they have joined the club',
+    Promise.resolve(),
+    2,
+    ['loyaltyClubRegistration', 'says Welcome'],
+  ],
+  ['shows no message if the shopper hasn’t joined the club', Promise.resolve(), null, []],
+])('when the page for joining a loyalty club has closed, %s', async (_, closing, loyaltyVerificationStatus, told) => {
   const { connection, log, settings } = start({}, closing);
   settings.loyaltyClubs = [{ loyaltyClubDriverId: 4, loyaltyVerificationStatus }];
   const text = { registrationCompletedSuccessfully: 'Welcome' };

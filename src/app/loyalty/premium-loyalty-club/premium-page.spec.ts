@@ -18,11 +18,11 @@ const loyaltyPageDesign = { 0: [legal('first'), legal('second')], 7: [legal('of 
 it.each([
   ['shows all its legal texts to shoppers who aren’t members', {}, ['first', 'second']],
   [
-    'shows members the same legal text as non-members',
+    'shows members only the first legal text',
     { id: 5, loyaltyClubs: [{ loyaltyClubDriverId: 4, loyaltyClubId: 7 }] },
     ['first'],
   ],
-])('the premium page of a club %s', async (_name, settings, texts) => {
+])('the premium page of a loyalty club %s', async (_name, settings, texts) => {
   const provide = (token: unknown, useValue: object = {}) => ({ provide: token, useValue });
   TestBed.configureTestingModule({
     providers: [

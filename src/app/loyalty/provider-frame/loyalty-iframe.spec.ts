@@ -30,7 +30,7 @@ function start(foreignId?: string) {
   return { fixture, cancel, getUserSettings, postMessage, say };
 }
 
-it('sends the shopper’s data only to the club’s own page', async () => {
+it('sends the shopper’s data to the page of the loyalty club, but not to other websites', async () => {
   const { postMessage, say, cancel } = start('77');
   await say('ready', 'https://elsewhere.example');
   await say({ isSuccess: true }, 'https://elsewhere.example');
@@ -39,7 +39,7 @@ it('sends the shopper’s data only to the club’s own page', async () => {
   expect(postMessage.mock.calls).toEqual([[data, 'https://club.example']]);
 });
 
-it('the registration dialog closes only when the shopper has become a member', async () => {
+it('the dialog for joining a loyalty club closes only when the shopper has become a member', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   const { fixture, say, cancel, getUserSettings } = start();
   await say({ isSuccess: true });

@@ -78,12 +78,12 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
   return compact(fixture.nativeElement.textContent);
 }
 
-it.each([
+it.each<[string, Visitor | undefined, string]>([
   ['invites a guest to join', undefined, 'Join us Join'],
   ['invites a shopper without a club to join', { clubs: [] }, 'Join us Join'],
   ['isn’t shown to a shopper who is buying a membership', { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] }, ''],
   [
-    'tells a member with enough points what these are worth',
+    'tells a member with enough points how much money these are worth',
     { clubs: [membership()], points: 100, coupons: 7 },
     '100! worth 7 7 coupons',
   ],
@@ -113,12 +113,9 @@ it.each([
     '',
   ],
   ['isn’t shown to a member whose points can’t be loaded', { clubs: [membership()], coupons: 1 }, ''],
-] as [string, Visitor | undefined, string][])(
-  'the home screen’s loyalty section depends on the shopper’s membership: %s',
-  async (_name, visitor, text) => {
-    expect(await show(visitor)).toBe(compact(text));
-  },
-);
+])('the loyalty club’s section on the home screen %s', async (_name, visitor, text) => {
+  expect(await show(visitor)).toBe(compact(text));
+});
 
-it('the home screen’s loyalty section isn’t shown if the retailer has switched it off', async () =>
+it('the loyalty club’s section on the home screen isn’t shown if the retailer has switched it off', async () =>
   expect(await show(undefined, false)).toBe(''));

@@ -120,7 +120,7 @@ it('ignores the balance of a gift card if the shopper has changed the card numbe
   expect(element.querySelector('[role=alert]')!.textContent).toContain('Please try again');
 });
 
-it('the shopper can check a second gift card before the response for the first one arrives', async () => {
+it('the shopper can enter a second gift card while the balance of the first one is loading', async () => {
   const { press, type, isOffered, element, getGiftCardBalance } = open();
   getGiftCardBalance.mockReturnValueOnce(new Promise(() => undefined));
   await press('BUYME');
@@ -135,7 +135,7 @@ it('the shopper can check a second gift card before the response for the first o
 
 const buyMe = { 34: { methodId: 34, amount: 60 } };
 
-it('hides “Continue to checkout” while a gift card is waiting to be redeemed', async () => {
+it('hides “Continue to checkout” until the shopper has redeemed the gift card that they entered', async () => {
   const { press, type, isOffered } = open({ redeemed: buyMe });
   const canGoOn = () => isOffered('Continue to checkout');
   await press('Yours Club');
@@ -147,7 +147,7 @@ it('hides “Continue to checkout” while a gift card is waiting to be redeemed
   expect(canGoOn()).toBe(true);
 });
 
-it('closing the dialog undoes the removal of a gift card', async () => {
+it('closing the dialog for gift cards undoes the removal of a card', async () => {
   const { press, hide, answer } = open({ redeemed: buyMe });
   await press('BUYME');
   await press('Remove card');
@@ -155,7 +155,7 @@ it('closing the dialog undoes the removal of a gift card', async () => {
   expect([hide.mock.calls.length, answer()]).toEqual([1, undefined]);
 });
 
-it('closing the dialog keeps a gift card that was entered on its provider’s page', async () => {
+it('closing the dialog for gift cards keeps a card that was entered on its provider’s page', async () => {
   const { press, type, amounts, element } = open({ redeemed: buyMe });
   await press('BUYME');
   await press('Remove card');

@@ -28,11 +28,11 @@ it.each([
     active,
   ],
   ['no card if none is active', [card(4, { isActive: false })], undefined, undefined],
-])('preselects %s', (_, cards, previous, chosen) => {
+])('the payment step preselects %s', (_, cards, previous, chosen) => {
   expect(defaultCard(cards, previous)).toEqual(chosen);
 });
 
-it('offers only PayPal accounts for which the shopper has given consent', () => {
+it('offers only PayPal accounts that the shopper has allowed the retailer to charge', () => {
   const paypalAccounts = [
     { id: 1, email: 'a' },
     { id: 2, email: 'b', billingAgreement: 'B-1' },

@@ -34,7 +34,7 @@ const cart = {
 it.each<[string, PaymentDetails, unknown, isOneTime?: boolean]>([
   ['requires a payment method', {}, { msg: 'Payment method is required' }],
   [
-    'requires no stored card if the shopper enters it on a later page',
+    'requires no stored card if the shopper enters their card on a later page',
     { paymentMethod: 'CreditCard' },
     undefined,
     true,

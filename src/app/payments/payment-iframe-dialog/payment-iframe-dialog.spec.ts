@@ -54,7 +54,7 @@ function open(options: Partial<IFrameOptions> = {}, settings: object = {}, domai
 
 afterEach(() => vi.useRealTimers());
 
-it('hides the frame for at most a minute while its page redirects to the payment provider', async () => {
+it('hides the payment page for at most a minute while it redirects to the payment provider', async () => {
   const { load, isShown, lower, fixture } = open();
   await load(location.origin);
   expect(isShown()).toBe(false);
@@ -69,12 +69,15 @@ it('hides the frame for at most a minute while its page redirects to the payment
 });
 
 it.each([
-  { what: 'a page of another origin loads', act: ({ load }: ReturnType<typeof open>) => load('https://bank.example') },
-  {
-    what: 'the page reports that it has loaded',
-    act: async () => TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {}),
-  },
-])('shows the frame when $what', async ({ act }) => {
+  [
+    'the payment provider’s page has loaded',
+    { act: ({ load }: ReturnType<typeof open>) => load('https://bank.example') },
+  ],
+  [
+    'it reports that it has loaded',
+    { act: async () => TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {}) },
+  ],
+])('shows the hidden payment page as soon as %s', async (_, { act }) => {
   const dialog = open();
   await act(dialog);
   expect(dialog.isShown()).toBe(true);
@@ -95,10 +98,19 @@ it('hides the dialog’s “Close” button when a page with its own cancel butt
 });
 
 it.each([
-  { name: 'internal error', paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
-  { name: 'blocked card', paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
-  { name: 'credit card: stays open', paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
-])('an error page closes only the dialog for EBT cards ($name)', async ({ paymentMethodId, failure, closes }) => {
+  [
+    'closes if the page for EBT cards reports an internal error',
+    { paymentMethodId: EBT, failure: '{"status":500}', closes: 1 },
+  ],
+  [
+    'closes if the page for EBT cards reports a blocked card',
+    { paymentMethodId: EBT, failure: '{"error":"This card is blocked"}', closes: 1 },
+  ],
+  [
+    'stays open if the page for credit cards reports an error',
+    { paymentMethodId: CREDIT_CARD, failure: '{"status":500}', closes: 0 },
+  ],
+])('the payment dialog %s', async (_, { paymentMethodId, failure, closes }) => {
   const { load, hide, alert } = open({ paymentMethodId });
   await load(location.origin, `<pre>no "status" here</pre><pre>${failure}</pre>`);
   expect(hide).toHaveBeenCalledTimes(closes);
@@ -106,17 +118,23 @@ it.each([
 });
 
 it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
-  ['adding a credit card', {}, {}, ['Add your credit card'], ['club']],
-  ['adding the loyalty club’s card', { isLoyalty: true }, {}, ['The club’s card', 'Not in it?'], []],
+  ['the title “Add your credit card” if the shopper adds a card', {}, {}, ['Add your credit card'], ['club']],
   [
-    'paying by credit card',
+    'the club’s texts if the shopper adds the card of a loyalty club',
+    { isLoyalty: true },
+    {},
+    ['The club’s card', 'Not in it?'],
+    [],
+  ],
+  [
+    'the retailer’s text, but no title, if the shopper pays by credit card',
     { isAddCard: false },
     { creditCardDisplay: '{"he":{"externalCardTitle":"Own title","externalCardSubtitle":"Own line"}}' },
     ['Own line'],
     ['Own title'],
   ],
   [
-    'adding a gift card',
+    'the gift card’s name in its title if the shopper adds a gift card',
     { paymentMethodId: MAX_GIFT_CARD },
     {
       giftCardDisplay: '{"he":{"externalCardTitle":"{Gift card name}, your {Gift card name}"}}',
@@ -125,8 +143,8 @@ it.each<[string, Partial<IFrameOptions>, object, string[], string[]]>([
     ['Gift $&, your Gift $&'],
     [],
   ],
-  ['adding a gift card, without texts in the settings', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
-])('the text above a payment page depends on its purpose (%s)', (_what, options, settings, shown, hidden) => {
+  ['no title for a gift card if the settings contain none', { paymentMethodId: MAX_GIFT_CARD }, {}, [], ['Gift']],
+])('the payment dialog has %s', (_what, options, settings, shown, hidden) => {
   const { text } = open(options, settings);
   for (const part of shown) expect(text()).toContain(part);
   for (const part of hidden) expect(text()).not.toContain(part);

@@ -10,40 +10,40 @@ const kilos = { isWeighable: true, unitResolution: 0.1 };
 const can = { weight: 330, unitOfMeasure: { names: { 2: 'ml' } } };
 
 it.each<[string, Partial<Product>, object, object, string]>([
-  ['the regular price', {}, { price: 20 }, {}, '$20.00'],
-  ['the sale price before the regular one', {}, { price: 20, salePrice: 16 }, {}, '$16.00 $20.00'],
-  ['per kilogram', { isWeighable: true }, { price: 20, showMeasure: true }, {}, '$20.00 / kg'],
+  ['shows the regular price', {}, { price: 20 }, {}, '$20.00'],
+  ['shows the sale price before the regular one', {}, { price: 20, salePrice: 16 }, {}, '$16.00 $20.00'],
+  ['shows the price per kilogram', { isWeighable: true }, { price: 20, showMeasure: true }, {}, '$20.00 / kg'],
   [
-    'per 100 grams if the product is weighed in small amounts',
+    'shows the price per 100 g if the product is sold in steps of 100 g',
     kilos,
     { price: 20, salePrice: 16, showMeasure: true },
     {},
     '$1.60 / 100 g $2.00 / 100 g',
   ],
-  ['for a pack', { branch: { packPrice: 50 } }, { price: 20, packQuantity: 3 }, {}, '3 for $50.00'],
+  ['shows the price of a pack', { branch: { packPrice: 50 } }, { price: 20, packQuantity: 3 }, {}, '3 for $50.00'],
   [
-    'for a pack without its deposits',
+    'shows the price of a pack without its deposits',
     { branch: { packPrice: 50, linkedProductPrice: 1 } },
     { price: 19, packQuantity: 3 },
     { showPriceWithoutBottleDeposit: true },
     '3 for $57.00',
   ],
-  ['per 100 ml in the sale', can, { price: 6.6, salePrice: 3.3 }, {}, '$3.30 $6.60 $1.00 per 100 ml'],
+  ['shows the sale price per 100 ml', can, { price: 6.6, salePrice: 3.3 }, {}, '$3.30 $6.60 $1.00 per 100 ml'],
   [
-    'per 100 ml at the regular price if the retailer’s settings say so',
+    'shows the regular price per 100 ml if the retailer’s settings say so',
     can,
     { price: 6.6, salePrice: 3.3 },
     { isNewPromotionDesignEnabled: true, isShowOriginalPrice: true },
     '$3.30 $6.60 Regular price: $2.00 per 100 ml',
   ],
   [
-    'per 100 ml for a case',
+    'shows the price per 100 ml of a case',
     { ...can, isCaseMode: true, branch: { case: { items: 6 } } },
     { price: 19.8 },
     {},
     '$19.80 $1.00 per 100 ml',
   ],
-])('shows what a product costs: %s', (_name, own, inputs, settings, expected) => {
+])('%s', (_name, own, inputs, settings, expected) => {
   const retailer = { currencySymbol: '$', shouldNormalizePrice: true, settings };
   const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };
   setDisplay(config);

@@ -37,37 +37,41 @@ it('finds each unit by all its names in every language', () => {
 });
 
 it.each([
-  ['ק"ג', 'eu'],
-  ['lb', 'us'],
-  ['unheard of', 'eu'],
-])('uses metric or US units, depending on the retailer’s weight unit: "%s"', (unit, group) => {
+  ['US', 'lb', 'us'],
+  ['metric', 'ק"ג', 'eu'],
+  ['metric', 'unheard of', 'eu'],
+])('uses %s units if the retailer’s weight unit is "%s"', (_, unit, group) => {
   use(unit);
   expect(getGroup()?.name).toBe(group);
 });
 
-it.each<[Parameters<typeof qvUnits>, string]>([
-  [[1.5], '1.5'],
-  [[1.256], '1.26'],
-  [[2], '2'],
-  [[0, 'g'], ''],
-  [[1500, 'g'], '1500 g'],
-  [[1500, 'g', { convertInGroup: true, separator: '' }], '1.5kg'],
-  [[0.25, 'kg', { convertInGroup: true }], '250 g'],
-  [[1, 'lb'], '453.59 g'],
-  [[0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
-  [[3, 'boxes'], '3 boxes'],
-  [[12, 'units'], '12 units'],
-])('formats an amount and its unit as $1', (amount, text) => expect(qvUnits(...amount)).toBe(text));
+it.each<[string, Parameters<typeof qvUnits>, string]>([
+  ['1.5 as "1.5"', [1.5], '1.5'],
+  ['1.256 as "1.26"', [1.256], '1.26'],
+  ['2 as "2"', [2], '2'],
+  ['0 g as an empty text', [0, 'g'], ''],
+  ['1500 g as "1500 g"', [1500, 'g'], '1500 g'],
+  [
+    '1500 g as "1.5kg" if the caller allows another unit',
+    [1500, 'g', { convertInGroup: true, separator: '' }],
+    '1.5kg',
+  ],
+  ['0.25 kg as "250 g" if the caller allows another unit', [0.25, 'kg', { convertInGroup: true }], '250 g'],
+  ['1 lb as "453.59 g"', [1, 'lb'], '453.59 g'],
+  ['0.25 kg as "250 г" in Russian', [0.25, 'kg', { to: 'g', language: 'ru' }], '250 г'],
+  ['3 boxes as "3 boxes"', [3, 'boxes'], '3 boxes'],
+  ['12 units as "12 units"', [12, 'units'], '12 units'],
+])('writes %s', (_, amount, text) => expect(qvUnits(...amount)).toBe(text));
 
-it.each<[Language, string, string[]]>([
-  [EnLanguage, 'unit', ['1 unit', '12 units']],
-  [EsLanguage, 'unidad', ['1 unidad', '12 unidades']],
-  [FrLanguage, 'pièces', ['1 pièce', '12 pièces']],
-  [HeLanguage, 'ליברה', ['1 ליברה', '12 ליברות']],
-  [RuLanguage, 'унция', ['1 унция', '12 унций']],
-  [ArLanguage, 'وحدة', ['1 وحدة', '12 وحدة']],
-  [ArLanguage, 'وحدات', ['1 وحدة', '12 وحدة']],
-])('uses the singular or the plural of a unit, depending on the number: $1 ($name)', async (language, unit, texts) => {
+it.each<[string, string, Language, string[]]>([
+  ['English', 'unit', EnLanguage, ['1 unit', '12 units']],
+  ['Spanish', 'unidad', EsLanguage, ['1 unidad', '12 unidades']],
+  ['French', 'pièces', FrLanguage, ['1 pièce', '12 pièces']],
+  ['Hebrew', 'ליברה', HeLanguage, ['1 ליברה', '12 ליברות']],
+  ['Russian', 'унция', RuLanguage, ['1 унция', '12 унций']],
+  ['Arabic', 'وحدة', ArLanguage, ['1 وحدة', '12 وحدة']],
+  ['Arabic', 'وحدات', ArLanguage, ['1 وحدة', '12 وحدة']],
+])('in %s, the number decides between the singular and the plural of "%s"', async (_, unit, language, texts) => {
   await loadTexts(language);
   use('lb', language);
   expect([1, 12].map(count => qvUnits(count, unit))).toEqual(texts);
@@ -78,19 +82,31 @@ it('doesn’t convert a weight to a volume', () => {
 });
 
 it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<RetailerSettings>?]>([
-  ['per 100 g', [10, 500, 'g'], '$2.00 per 100 g'],
-  ['per kilogram', [10, 500, 'g'], '$20.00 per kg', EnLanguage, { displayedPriceMeasureUnit: '1000' }],
-  ['with the product’s own word for the unit', [10, 1, 'gram'], '$1000.00 per 100 gram'],
-  ['per kilogram in Hebrew', [10, 500, 'גרם'], '$20.00 לק"ג', HeLanguage, { displayedPriceMeasureUnit: '1000' }],
-  ['per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per unit'],
-  ['per item in French', [6, 12, 'unité', 'fr'], "$0.50 l'unité", FrLanguage],
-  ['per 10 items in French', [6, 12, 'unité', 'fr', '10'], "$5.00 10 l'unité", FrLanguage],
-  ['none for a single item', [6, 1, 'unit'], ''],
-  ['per 100 meters', [6, 30, 'm'], '$20.00 per 100 m'],
-  ['per meter', [6, 30, 'm', 'en', '', '1'], '$0.20 per 1 m'],
-  ['none for an unknown unit', [6, 30, 'boxes'], ''],
-  ['none without a price', [0, 30, 'g'], ''],
-])('shows the unit price of a product: %s', (_, price, text, language, retailer) => {
+  ['the price per 100 g', [10, 500, 'g'], '$2.00 per 100 g'],
+  [
+    'the price per kilogram if the retailer wants that',
+    [10, 500, 'g'],
+    '$20.00 per kg',
+    EnLanguage,
+    { displayedPriceMeasureUnit: '1000' },
+  ],
+  ['the price per 100 gram if the product’s data say “gram”', [10, 1, 'gram'], '$1000.00 per 100 gram'],
+  [
+    'the price per kilogram in Hebrew',
+    [10, 500, 'גרם'],
+    '$20.00 לק"ג',
+    HeLanguage,
+    { displayedPriceMeasureUnit: '1000' },
+  ],
+  ['the price per item of a pack', [6, 12, 'units', 'en', '1'], '$0.50 per unit'],
+  ['the price per item in French', [6, 12, 'unité', 'fr'], "$0.50 l'unité", FrLanguage],
+  ['the price per 10 items in French', [6, 12, 'unité', 'fr', '10'], "$5.00 10 l'unité", FrLanguage],
+  ['no unit price for a single item', [6, 1, 'unit'], ''],
+  ['the price per 100 meters', [6, 30, 'm'], '$20.00 per 100 m'],
+  ['the price per meter', [6, 30, 'm', 'en', '', '1'], '$0.20 per 1 m'],
+  ['no unit price for an unknown unit', [6, 30, 'boxes'], ''],
+  ['no unit price for a product without a price', [0, 30, 'g'], ''],
+])('shows %s', (_, price, text, language, retailer) => {
   use('kg', language, retailer);
   expect(qvUnitsPrice(...price)).toBe(text);
 });

@@ -50,24 +50,28 @@ const code = (text: string) =>
 
 it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
   ['a general text with an error code if the response is empty', null, [code('ST282')]],
-  ['the back end’s text as plain text', { error: '<b>{{1+1}}</b>' }, ['<b>{{1+1}}</b>']],
-  ['the back end’s code instead of an internal text', { errorCode: 'AB1', error: 'internal' }, [code('AB1')]],
+  ['the back end’s message as plain text, not as HTML', { error: '<b>{{1+1}}</b>' }, ['<b>{{1+1}}</b>']],
   [
-    'the back end’s code and text if the text is for the shopper',
+    'the error code instead of a message that isn’t meant for shoppers',
+    { errorCode: 'AB1', error: 'internal' },
+    [code('AB1')],
+  ],
+  [
+    'the error code and the message if the message is meant for shoppers',
     { errorCode: 'A', error: "Sold $' out", informative: true },
     [code('A').replace('occurred', () => "occurred - Sold $' out")],
   ],
   [
-    'one line for each refused field',
+    'one line for each field that the back end has refused',
     { errors: { a: { msg: 'Too short' }, b: [{ property: 'zip', messages: ['x', 'y'] }, 1], c: null } },
     ['Too short\nzip - x, y\n1\nc - null'],
   ],
   [
-    'the names of missing products in a second alert',
+    'the names of products that are no longer available',
     { error: 'Gone', missingProducts: [{ names: { 1: { short: 'תה' }, 2: { short: 'Tea' } } }, { title: 'Rye' }] },
     ['Gone', "Some products in your cart aren't available: Tea, Rye"],
   ],
-  ['only one alert if the list of missing products is empty', { error: 'Gone', missingProducts: [] }, ['Gone']],
+  ['only one alert if the list of unavailable products is empty', { error: 'Gone', missingProducts: [] }, ['Gone']],
   ['no alert for an unknown branch', { error: 'Branch not found' }, []],
   ['no alert if the order was already placed', { error: 'Already checked out' }, [], { status: 409 }],
   ['no alert if the caller hides errors', { error: 'x' }, [], { apiOptions: { hideError: true } }],
@@ -78,7 +82,7 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
     { status: 503, apiOptions: { ownLoading: true } },
   ],
   [
-    'an alert for a refusal even if the screen reports outages itself',
+    'an alert for a refusal by the back end even if the screen reports outages itself',
     { error: 'x' },
     ['x'],
     { apiOptions: { ownLoading: true } },
@@ -94,7 +98,7 @@ it.each<[string, Failure | null, string[], Partial<RequestError>?]>([
   expect(await setUp().fail(data, more)).toEqual(texts);
 });
 
-it('shows no alert for the first failure during a single sign-on', async () => {
+it('shows no alert if the login from a link fails', async () => {
   const { fail } = setUp();
   TestBed.inject(Session).isSSOLoginInProgress = true;
   expect(await fail({ error: 'x' })).toEqual([]);
@@ -110,16 +114,16 @@ it('offers to send the activation link again if the account isn’t activated', 
   expect(said).toEqual([expect.stringContaining('valid for 30 minutes')]);
 });
 
-it.each([
-  { why: 'an expired login', login: 'held', data: null, does: 'empties the device' },
-  { why: 'an inactive token', login: 'held', data: { error: 'Token not active' }, does: 'empties the device' },
-  { why: 'a refused password', login: 'held', data: { error: 'Wrong password' }, does: 'ends the login, alerts' },
-  { why: 'a guest', data: null, does: 'alerts' },
-  { why: 'a logged-out shopper', login: 'ended', data: null, does: '' },
-  { why: 'a logged-out shopper, with a text', login: 'ended', data: { error: 'Wrong password' }, does: '' },
-] as const)('a 401 response for $why has only these effects: $does', async ({ data, does, ...more }) => {
+it.each<[string, RequestError['login'], Failure | null, string]>([
+  ['logs the shopper out if their login has expired', 'held', null, 'empties the device'],
+  ['logs the shopper out if their token is inactive', 'held', { error: 'Token not active' }, 'empties the device'],
+  ['ends the login and shows an alert if a password was wrong', 'held', { error: 'Wrong' }, 'ends the login, alerts'],
+  ['only causes an alert if the shopper is a guest', undefined, null, 'alerts'],
+  ['does nothing if the shopper has logged out meanwhile', 'ended', null, ''],
+  ['shows no error message if the shopper has logged out meanwhile', 'ended', { error: 'Wrong' }, ''],
+])('a response with status 401 %s', async (_, login, data, does) => {
   const { fail, reload, session } = setUp();
-  const alerts = await fail(data, { status: 401, ...more });
+  const alerts = await fail(data, { status: 401, login });
   const done = [
     reload.clearAllStorage.mock.calls.length && session.isReloading && 'empties the device',
     session.setUserLoginData.mock.calls.length && 'ends the login',

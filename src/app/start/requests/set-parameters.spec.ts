@@ -36,11 +36,11 @@ function setUp({ host = 'https://shop.example/', session = login as object } = {
 }
 
 it.each([
-  ['v2/retailers/:rid/users/:uid', 'https://shop.example/', 'https://shop.example/v2/retailers/1/users/12'],
-  ['/branches/:bid/x/:bid', 'https://shop.example/', 'https://shop.example/branches/5/x/5'],
-  ['frontend/1', 'https://shop.example', 'https://shop.example/frontend/1'],
-  ['https://other.example/:rid', 'https://shop.example/', 'https://other.example/1'],
-])('completes the path %s with the host %s to %s', async (url, host, sent) => {
+  ['v2/retailers/:rid/users/:uid', 'https://shop.example/v2/retailers/1/users/12', 'https://shop.example/'],
+  ['/branches/:bid/x/:bid', 'https://shop.example/branches/5/x/5', 'https://shop.example/'],
+  ['frontend/1', 'https://shop.example/frontend/1', 'https://shop.example'],
+  ['https://other.example/:rid', 'https://other.example/1', 'https://shop.example/'],
+])('sends a request for %s to %s', async (url, sent, host) => {
   expect((await setUp({ host }).send({ url })).url).toBe(sent);
 });
 
@@ -48,7 +48,7 @@ it('rejects a request whose path contains ".."', async () => {
   await expect(setUp().send({ url: '/payments/..' })).rejects.toMatchObject({ status: 404 });
 });
 
-it('adds the app’s version, and sends a PATCH as a POST with the method in a header', async () => {
+it('sends a PATCH request as a POST request with the method in a header', async () => {
   const { send } = setUp({ session: guest });
   const { method, params, headers } = await send({ url: 'carts', method: 'patch', params: { a: 1 } });
   expect({ method, params }).toEqual({ method: 'POST', params: { a: 1, appId: 3 } });
@@ -66,7 +66,7 @@ it('sends the login token only to the back end', async () => {
   expect(await token('https://shop.example.evil/carts')).toBeUndefined();
 });
 
-it('delays a request with ":bid" in its path until a branch is chosen', async () => {
+it('delays a request about the branch until the shopper has chosen one', async () => {
   const { config, send, choose } = setUp();
   config.branch = undefined;
   const sent: string[] = [];
@@ -81,7 +81,7 @@ it('delays a request with ":bid" in its path until a branch is chosen', async ()
 it.each([
   ['the shopper has logged out', undefined],
   ['another shopper has logged in', { uid: 13 }],
-])('rejects a request with ":uid" in its path if %s meanwhile', async (_, then) => {
+])('rejects a request about the shopper’s account if %s meanwhile', async (_, then) => {
   const getUserLoginData = vi.fn().mockReturnValueOnce({ uid: 12 }).mockReturnValue(then);
   const { send } = setUp({ session: { getUserLoginData, getAuthorizationToken: () => 'Bearer abc' } });
   await expect(send({ url: 'users/:uid/orders', method: 'POST' })).rejects.toMatchObject({ status: 401 });

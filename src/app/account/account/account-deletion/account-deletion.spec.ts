@@ -36,7 +36,7 @@ async function open(status = {}) {
   return { dialog, service, typeCode };
 }
 
-it('after five wrong or resent codes, the deletion dialog is locked for a minute', async () => {
+it('deleting an account is blocked for a minute after five wrong or resent codes', async () => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();
   service.sendMfaCode.mockClear();
@@ -57,7 +57,7 @@ it('after five wrong or resent codes, the deletion dialog is locked for a minute
 it.each([
   ['an outage', { statusCode: 500, response: { message: 'Oops' } }],
   ['an expired session', { statusCode: 403, response: { sessionExpired: true } }],
-])('shows an error and offers no further step if %s interrupts the deletion', async (_, failure) => {
+])('deleting an account ends with an error message after %s', async (_, failure) => {
   const { dialog, service, typeCode } = await open();
   await dialog['next']();
   service.validateMfaCode.mockRejectedValue(failure);
@@ -65,6 +65,6 @@ it.each([
   expect(dialog['view']).toBe('error');
 });
 
-it('tells shoppers if they have already requested the deletion of their account', async () => {
+it('tells shoppers if they have already asked for the deletion of their account', async () => {
   expect((await open({ status: true })).dialog['view']).toBe('alreadyDeleted');
 });

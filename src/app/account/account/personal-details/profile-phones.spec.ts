@@ -13,7 +13,7 @@ const inParts: Phone = {
   customValidated: true,
 };
 
-it('sends phone numbers unchanged if the shopper hasn’t edited them', () => {
+it('saving the profile keeps phone numbers that the shopper hasn’t edited', () => {
   const phones = new ProfilePhones(
     [whole, inParts, { typeVal: 4, phoneNumber: '0505550104', customPhoneNumber: '' }],
     rules,
@@ -23,23 +23,27 @@ it('sends phone numbers unchanged if the shopper hasn’t edited them', () => {
 });
 
 it.each([
-  ['number with an area code', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
-  ['number without an area code', { areaCode: undefined, customPhoneNumber: '777' }, '777'],
-  ['emptied field', { customPhoneNumber: '' }, ''],
-])('sends an edited phone number together with its area code (%s)', (_, typed, phoneNumber) => {
+  ['an edited phone number with its area code', { areaCode: '050', customPhoneNumber: '777' }, '050777'],
+  [
+    'an edited phone number without an area code as it was typed',
+    { areaCode: undefined, customPhoneNumber: '777' },
+    '777',
+  ],
+  ['an empty text if the shopper has removed the phone number', { customPhoneNumber: '' }, ''],
+])('saving the profile sends %s', (_, typed, phoneNumber) => {
   const phones = new ProfilePhones([inParts], rules);
   phones.phoneEditMode(HOME, true);
   Object.assign(phones.entries[HOME], typed);
   expect(phones.getPhonesToSend()[HOME]).toMatchObject({ phoneNumber, customValidated: !!phoneNumber });
 });
 
-it('uses the retailer’s country and area code for every number if there is only one of each', () => {
+it('uses the retailer’s area code for every phone number if there is only one', () => {
   const phones = new ProfilePhones([inParts], { isActive: true, countryCodes: [1], areaCodes: [212] });
   expect(phones.getPhonesToSend()[HOME].phoneNumber).toBe('2125550102');
   expect(phones.getWholeNumber(HOME)).toBe('12125550102');
 });
 
-it('when the shopper starts to edit another phone number, the first edit is cancelled', () => {
+it('editing a phone number is cancelled when the shopper starts to edit another one', () => {
   const phones = new ProfilePhones([whole, inParts], rules);
   expect(phones.editPhonesMode).toMatchObject({ 1: false, 2: true, 3: false });
   phones.phoneEditMode(HOME, true);

@@ -9,7 +9,7 @@ it.each([
   ['the special’s price and the original price if the retailer wants both', true, true, '8.00 10.00'],
   ['only the special’s price if the retailer hides the original price', true, false, '8.00'],
   ['the sale price and the regular price of a product without a special', false, false, '8.00 10.00'],
-])('shows the prices of a product on its tile: %s', (_name, isSpecial, isShowOriginalPrice, expected) => {
+])('a product’s tile shows %s', (_name, isSpecial, isShowOriginalPrice, expected) => {
   globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   const settings = { isNewPromotionDesignEnabled: true, isShowOriginalPrice };
   const { cart } = createCart({

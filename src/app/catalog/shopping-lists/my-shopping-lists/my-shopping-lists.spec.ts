@@ -30,7 +30,7 @@ async function open() {
   return { design, getLists, names, rename, request, screen, stored };
 }
 
-it('closing the name field without a change keeps a new name from another device', async () => {
+it('closing a list’s name field without a change keeps a new name from another device', async () => {
   const { names, screen, stored } = await open();
   const second = screen['myShoppingLists']![1];
   screen['editShopList'](second);
@@ -56,7 +56,7 @@ it('keeps the new name of a list when a response with the old name arrives late'
   expect(names()[0]).toBe('New');
 });
 
-it('when a list is renamed twice, the second name stays even if the first request is slow', async () => {
+it('renaming a list twice keeps the second name, even if the first request is slow', async () => {
   const { names, rename, request, screen, stored } = await open();
   const [list] = screen['myShoppingLists']!;
   let arrive!: () => void;
@@ -78,7 +78,7 @@ it.each([
   ['the old name if saving fails twice', [false, false], 'List 1', true],
   ['the first new name if saving the second fails', [true, false], 'New 1', true],
   ['the second new name if saving the first fails', [false, true], 'New 2', false],
-])('a renamed list shows the last name that could be saved: %s', async (_case, sent, name, isEditing) => {
+])('a renamed shopping list shows %s', async (_case, sent, name, isEditing) => {
   const { rename, request, screen } = await open();
   for (const isSent of sent) request.mockImplementationOnce(async () => (isSent ? '' : Promise.reject({})));
   await Promise.all(sent.map((_, i) => rename(`New ${i + 1}`)));

@@ -44,14 +44,14 @@ async function open() {
   return { fixture, go, item, list, request, screen: fixture.componentInstance };
 }
 
-it('removing a product closes the screen if another tab has deleted the list', async () => {
+it('removing a product closes the shopping list if another tab has deleted the list', async () => {
   const { go, list, screen } = await open();
   list.isGone = true;
   await screen['removeItem'](screen['allItems']![0]);
   expect(go).toHaveBeenCalledWith('^', undefined, { location: 'replace' });
 });
 
-it('after deleting a list, stays on the screen that the shopper has opened meanwhile', async () => {
+it('after deleting a shopping list, stays on the screen that the shopper has opened meanwhile', async () => {
   const { fixture, go, screen } = await open();
   const deleted = screen['deleteShopList']();
   fixture.destroy();
@@ -59,7 +59,7 @@ it('after deleting a list, stays on the screen that the shopper has opened meanw
   expect(go).not.toHaveBeenCalled();
 });
 
-it('if deleting an emptied list fails, the screen shows the list without products', async () => {
+it('removing the last product shows an empty list if the list can’t be deleted', async () => {
   const { go, list, screen } = await open();
   list.canGo = false;
   await screen['removeItem'](screen['allItems']![0]);
@@ -76,7 +76,7 @@ it('removing the last product doesn’t delete the list if another device has ad
   expect(screen['allItems']!.map(({ product }) => product.id)).toEqual([2]);
 });
 
-it('shows changes from other devices, but keeps a change that the shopper makes meanwhile', async () => {
+it('keeps a quantity that the shopper changes while the list is being reloaded', async () => {
   const { item, list, screen } = await open();
   const [row] = screen['allItems']!;
   list.items = [{ ...item(1), quantity: 3 }, item(2)];

@@ -4,11 +4,11 @@ import { createCart, product } from '../../../../testing/cart';
 import { SmartListCtrl } from './smart-list';
 
 it.each([
-  ['1.5 kg become 6 pieces', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
-  ['0.1 kg becomes 1 piece', { weight: 0.25 }, 0.1, 1, 'Unit'],
-  ['the weight stays if lists use weights', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
-  ['the weight stays if the weight of a piece is unknown', {}, 1.504, 1.5, undefined],
-])('converts a suggested weight to pieces if the product is counted: %s', (_, sold, quantity, shown, soldBy) => {
+  ['6 pieces instead of 1.5 kg if a piece weighs 250 g', { weight: 0.25, productDisplayModeId: 3 }, 1.5, 6, 'Unit'],
+  ['1 piece instead of 0.1 kg if a piece weighs 250 g', { weight: 0.25 }, 0.1, 1, 'Unit'],
+  ['1.5 kg if shopping lists show the product’s weight', { weight: 0.25, productDisplayModeId: 1 }, 1.5, 1.5, 'Weight'],
+  ['1.5 kg if the weight of a piece isn’t known', {}, 1.504, 1.5, undefined],
+])('the list of suggested products shows %s', (_, sold, quantity, shown, soldBy) => {
   TestBed.overrideComponent(SmartListCtrl, { set: { template: '', imports: [] } });
   const { cart } = createCart({ providers: [{ provide: StateService, useValue: {} }] });
   vi.spyOn(cart, 'setCartLineReplacements').mockResolvedValue();

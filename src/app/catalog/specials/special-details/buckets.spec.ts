@@ -8,18 +8,18 @@ const line = (id: number, quantity: number, own = {}) =>
 const special = (...purchases: SpecialPurchase[]) => ({ id: 1, levels: [{ purchases, gifts: [{ type: 1 }] }] });
 const of = (id: number, total: number, type = 1) => ({ type, total, esProducts: [product(id)] });
 
-it('adds up the prices, but not the quantities, if only some products are weighed', () => {
+it('doesn’t add up the quantities of a special’s products if only some of them are weighed', () => {
   const lines = [line(1, 2), line(2, 0.5, { isWeighable: true })];
   expect(cartProgress(lines, [product(1), product(2)])).toMatchObject({ quantity: 0, total: 25 });
   expect(cartProgress(lines, [product(1)])).toMatchObject({ quantity: 2, total: 20 });
 });
 
 it.each([
-  ['empty cart: the first group', [], 0, [undefined, undefined]],
-  ['first group begun: the first group', [line(1, 1)], 0, [2, undefined]],
-  ['first group complete: the second group', [line(1, 3)], 1, [undefined, undefined]],
-  ['both groups complete: none', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
-])('opens the special’s first group of products that isn’t complete (%s)', (_name, lines, current, missing) => {
+  ['the first group of products if the cart is empty', [], 0, [undefined, undefined]],
+  ['the first group of products if the cart contains too few of them', [line(1, 1)], 0, [2, undefined]],
+  ['the second group of products if the cart contains enough of the first', [line(1, 3)], 1, [undefined, undefined]],
+  ['no group of products if the cart contains enough of each', [line(1, 3), line(2, 3)], null, [undefined, undefined]],
+])('a special’s dialog opens %s', (_name, lines, current, missing) => {
   const offer = special(of(1, 3), of(2, 3));
   expect(updateBuckets(offer, lines, 0).current).toBe(current);
   expect(offer.levels[0].purchases.map(({ remainder }) => remainder)).toEqual(missing);

@@ -23,7 +23,7 @@ const at = (clientX: number) => ({ clientX, clientY: 0 });
 it.each([
   ['a swipe to the left uncovers "Delete"', [[at(200)]], at(100), true],
   ['a pinch with two fingers doesn’t uncover "Delete"', [[at(200)], [at(200), at(40)]], at(100), false],
-])('on a row, %s', (_, down, up, isUncovered) => {
+])('in a row of a list, %s', (_, down, up, isUncovered) => {
   const { row, swipe } = showRow();
   for (const touches of down) row.dispatchEvent(Object.assign(new Event('touchstart'), { touches }));
   row.dispatchEvent(Object.assign(new Event('touchend'), { changedTouches: [up] }));
