@@ -429,10 +429,3 @@ it('sends an order’s Base64 comments as decoded text, or as empty text if they
   await pass(500);
   expect(sentLines(requests[1]).map(each => 'adminComments' in each && each.adminComments)).toEqual(['שלום', '']);
 });
-
-it('shows units instead of the server’s weight if the shopper has chosen units', async () => {
-  const grapes = { ...product(1), isWeighable: true, weight: 0.3, productDisplayModeId: 3 };
-  const { cart } = started([() => server(line(1, 0.9, { weighableProductUnits: 3, product: grapes }))]);
-  await pass(0);
-  expect(cart.lines['10']).toMatchObject({ quantity: 3, soldBy: 'Unit', finalPriceWithTax: 9 });
-});

@@ -51,3 +51,11 @@ it.each([
     expect(requests[1].data!.lines).toMatchObject([{ retailerProductId: 1, quantity: pieces }]);
   },
 );
+
+it('shows units instead of the server’s weight if the shopper has chosen units', async () => {
+  const grapes = product(1, {}, { isWeighable: true, weight: 0.3, productDisplayModeId: 3 });
+  const line = { retailerProductId: 1, quantity: 0.9, weighableProductUnits: 3, product: grapes };
+  const { cart } = createCart({ answer: async () => ({ cart: { id: 7, lines: [line] } }) });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(cart.lines['10']).toMatchObject({ quantity: 3, soldBy: 'Unit', finalPriceWithTax: 9 });
+});
