@@ -5,7 +5,7 @@
 import { visibleBranches } from './app/areas/area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from './app/areas/enums';
 import { chooseStartArea } from './app/areas/start-area';
-import { purchasesBoost } from './app/account/purchases-boost';
+import { boostPastPurchases } from './app/account/purchases-boost';
 import { CategoryTree, TREE, findCategoryWithAncestors } from './app/catalog/categories/category';
 import {
   categorySortParams,
@@ -86,7 +86,7 @@ async function prepareListRequest() {
   if (!branch) throw new Error('The shopper is asked');
   branchId = branch.id;
   const languageId = Number(localStorage.getItem('zentaroLanguageId')) || qv.mobileData.retailerLanguageId;
-  return { settings, languageId, boost: purchasesBoost(retailer, login.uid) };
+  return { settings, languageId, boost: boostPastPurchases(retailer, login.uid) };
 }
 
 async function requestHome(): Promise<void> {

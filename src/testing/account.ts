@@ -29,7 +29,7 @@ export function createGuestSession() {
       { provide: Api, useValue: { request } },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: MDesign, useValue: { alert, dialog } },
-      { provide: Reload, useValue: { reload, reloadForNextShopper: reload } },
+      { provide: Reload, useValue: { reload, reloadHereOrHome: reload } },
       { provide: SAVE_LAST, useValue: () => undefined },
       { provide: StateService, useValue: state },
       { provide: TransitionService, useValue: transitions },

@@ -57,7 +57,7 @@ it.each<[opens: 'the next screen' | 'no other screen', closes: Closing, dialog: 
       provide(Session, { getUserLoginData: () => undefined, holdBackReload: () => () => undefined }),
       provide(StateService, { go: async (name: string) => opened.push(name) }),
       provide(User, { getUserSettings: async () => ({}), isVerified: () => true }),
-      provide(Welcome, { greetNewShopper: () => close('for the club’s own page') }),
+      provide(Welcome, { verifyAndGreetNewShopper: () => close('for the club’s own page') }),
     ],
   });
   const fixture = TestBed.createComponent(dialog);

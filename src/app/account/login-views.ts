@@ -88,12 +88,12 @@ export class LoginViews {
   }
 
   /** Removes the previous view from the history and returns it. Returns undefined if "back" should close the dialog. */
-  popPrevious() {
+  takePreviousView() {
     const entry = this.previous.pop();
     return entry?.view === this.current ? undefined : entry;
   }
 
-  /** Shows a view that `popPrevious` has returned. */
+  /** Shows a view that `takePreviousView` has returned. */
   restore({ view, otpPhoneOrEmail }: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }): void {
     this.switchTo(view);
     this.otpPhoneOrEmail = otpPhoneOrEmail;

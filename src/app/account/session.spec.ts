@@ -193,7 +193,7 @@ it.each([
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
   session.expireLogin();
-  onDevice.clearExcept(onDevice.keysOf('returning'));
+  onDevice.clearPersonalExcept(onDevice.keysOf('returning'));
   request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
   await session.login('somebody@shop.example', 'secret');
   expect(localStorage.getItem('newAddress')).toBe(left);

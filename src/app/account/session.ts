@@ -128,7 +128,7 @@ export class Session {
     // what this tab saves.
     const reloadIfLoggedOut = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
-      if (hasLeft || hasEnded) this.reloader.reloadForNextShopper();
+      if (hasLeft || hasEnded) this.reloader.reloadHereOrHome();
     };
     addEventListener('storage', ({ key, newValue }) => reloadIfLoggedOut(key === FORMER_KEY && !newValue));
     // "Back" from another site may restore this page as it was before a logout.
@@ -198,7 +198,7 @@ export class Session {
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.getUserLoginData()?.uid;
-    } else this.removeStoredLogin();
+    } else this.endLogin();
 
     const isOtherCard = hasOtherCard(before, after);
     if (isOtherCard && this.config.loginAsData.token) this.updateCardInUrl(after.loyaltyClubCardId);
@@ -213,7 +213,7 @@ export class Session {
    * Removes the stored login without telling the back end. The cart and an unfinished checkout stay stored, in case the
    * same shopper logs in again.
    */
-  removeStoredLogin(): void {
+  endLogin(): void {
     const uid = this.getUserLoginData()?.uid;
     if (uid) onDevice.setItem(FORMER_KEY, String(uid));
     onDevice.removeItem(LOGIN_KEY);
@@ -227,7 +227,7 @@ export class Session {
    */
   expireLogin(): void {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
-    inTab.removeOwnedAndForeign('shopper');
+    inTab.removeOwnedAndOtherRetailers('shopper');
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
   }
 
@@ -266,7 +266,7 @@ export class Session {
   logInFromLink(login: TokenLogin): Promise<void> {
     // Keeps the stored login if it belongs to the same shopper. Removing it would reload their other tabs, and they may
     // be paying in one.
-    if (Number(login.userId) !== this.getUserLoginData()?.uid) this.removeStoredLogin();
+    if (Number(login.userId) !== this.getUserLoginData()?.uid) this.endLogin();
     this.isSigningOn = true;
     const ask = () => {
       this.isSSOLoginInProgress = true;
@@ -406,7 +406,7 @@ export class Session {
 
   /** Removes the shopper's data from this tab, also what they had entered as a guest. */
   private clearTabStorage(): void {
-    inTab.removeOwnedAndForeign('shopper', 'returning', 'guest');
+    inTab.removeOwnedAndOtherRetailers('shopper', 'returning', 'guest');
     inTab.setItem('logouts', this.logoutCount);
   }
 
@@ -455,7 +455,7 @@ export class Session {
 }
 
 function removeStoredData(...owners: Owner[]): void {
-  for (const storage of [onDevice, inTab]) storage.removeOwnedAndForeign(...owners);
+  for (const storage of [onDevice, inTab]) storage.removeOwnedAndOtherRetailers(...owners);
 }
 
 const LOGIN_KEY = 'userLoginData';

@@ -1,7 +1,7 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import { showUrlDialog, provideUrlDialog } from '../frame/dialogs/url-dialogs';
 import { loadWithRetries } from '../frame/later';
-import { onReturnToApp } from '../frame/when-back';
+import { onReturnOrReconnect } from '../frame/when-back';
 import type { EmailVerification } from './email-verification/email-verification-service';
 import type { InvitedUser } from './external-user-verification/external-user-verification-service';
 import { loginDialog } from './login-url-dialog';
@@ -16,7 +16,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     setTimeout(finish);
     // Tries again when the shopper returns. The interrupted logout may be from another tab, or there was no network
     // before.
-    onReturnToApp(finish);
+    onReturnOrReconnect(finish);
   }),
   loginDialog,
   provideUrlDialog<EmailVerification>({

@@ -8,7 +8,7 @@ import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { POLICY_ENFORCEMENT_MODES, USER_ERRORS, USER_VERIFICATION_STATUS } from './enums';
 import { PolicyConsent } from './policy-approval/policy-consent';
-import { purchasesBoost } from './purchases-boost';
+import { boostPastPurchases } from './purchases-boost';
 import { Session } from './session';
 import type { UserLoginData, UserSettings } from './types';
 
@@ -76,7 +76,7 @@ export class User {
    * can't be loaded.
    */
   async reloadInBackground(): Promise<void> {
-    await this.loadSettings({ fireAndForgot: true });
+    await this.loadSettingsOrLogOut({ fireAndForgot: true });
     if (this.unread) throw this.unread;
     this.events.emit('user.renewed');
   }
@@ -131,7 +131,7 @@ export class User {
    */
   async getPurchasesSortBoost() {
     await this.config.waitForInit();
-    return purchasesBoost(this.config.retailer, this.session.getUserLoginData()?.uid);
+    return boostPastPurchases(this.config.retailer, this.session.getUserLoginData()?.uid);
   }
 
   resendActivationLink(email: string): Promise<unknown> {
@@ -152,14 +152,14 @@ export class User {
   }
 
   private loadAndCache(options?: ApiOptions): Promise<UserSettings> {
-    const reading = (this.reading = this.loadSettings(options));
+    const reading = (this.reading = this.loadSettingsOrLogOut(options));
     // Doesn't cache the rejection for a guest, because they may log in in another tab. The next call then has to load
     // the account.
     reading.catch(() => this.reading === reading && (this.reading = undefined));
     return reading;
   }
 
-  private async loadSettings(options?: ApiOptions): Promise<UserSettings> {
+  private async loadSettingsOrLogOut(options?: ApiOptions): Promise<UserSettings> {
     await this.config.waitForInit();
     const login = this.session.getUserLoginData();
     if (!login) throw USER_ERRORS.NOT_LOGGED_IN;

@@ -13,7 +13,7 @@ import type { Area } from '../frame/config/types';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
-import { Answers, AreaSlots, NextDelivery, findScheduledAndExpressAreas, findNextSlot } from './next-slot';
+import { Answers, AreaSlots, NextDelivery, findScheduledAndExpressAreas, findNextAndOtherSlots } from './next-slot';
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {
@@ -112,7 +112,7 @@ export class QvDeliveryTimesService {
           findScheduledAndExpressAreas(answers, storedAreaId(), this.delivery.areaIdBeforeExpress),
         );
       }
-      const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextSlot(answers, area);
+      const { next, moreSlots, currentNextDeliveryTypeId, ...found } = findNextAndOtherSlots(answers, area);
       Object.assign(holder, { moreSlots, moreSlotsTypes: Object.keys(moreSlots), times: next ? [next] : [] });
       holder.currentNextDeliveryTypeId = currentNextDeliveryTypeId ?? holder.currentNextDeliveryTypeId;
       const wanted = area && (area.deliveryTypeId === PICKUP ? PICKUP : DELIVERY);

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from './chosen-area';
-import { isSlotOpen } from './current-slot';
+import { isSlotUnderWay } from './current-slot';
 import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from './enums';
 import { askAndFit } from './fit-express';
@@ -41,7 +41,7 @@ export function findOpenExpress(days: readonly Day[], now = Date.now()): { day: 
       !slot.isFull &&
       !slot.disabled &&
       (slot.typeId ?? slot.type) === DELIVERY_TIMES_TYPES.EXPRESS_DELIVERY &&
-      isSlotOpen(slot, now),
+      isSlotUnderWay(slot, now),
   );
   return slot && { day: day!, slot };
 }

@@ -1,4 +1,4 @@
-import { isSlotOpen } from './current-slot';
+import { isSlotUnderWay } from './current-slot';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES, DeliveryType } from './enums';
 import type { AreaOfTimes, AreaTimes, SlotDay, TimeSlot } from './types';
 
@@ -30,7 +30,7 @@ const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY }
  * Finds the next slot, and lists the slots by area. If an area is `chosen`, only slots of its delivery type can be the
  * next one.
  */
-export function findNextSlot(answers: Answers, chosen?: { id: number; deliveryTypeId: DeliveryType }) {
+export function findNextAndOtherSlots(answers: Answers, chosen?: { id: number; deliveryTypeId: DeliveryType }) {
   const moreSlots: MoreSlots = {};
   let next: TimeSlot | undefined;
   let area: AreaOfTimes | undefined;
@@ -123,4 +123,4 @@ export function findScheduledAndExpressAreas([delivery, pickup]: Answers, stored
   return { scheduled, express, isExpressSupported };
 }
 
-const isOpenNow = (slot?: TimeSlot) => !!slot?.isActive && !slot.isFull && isSlotOpen(slot);
+const isOpenNow = (slot?: TimeSlot) => !!slot?.isActive && !slot.isFull && isSlotUnderWay(slot);

@@ -44,7 +44,7 @@ export interface TimeSlot {
   isFull?: boolean;
   /** Set by screens: the slot is visible but can't be chosen. */
   disabled?: boolean;
-  /** `findNextSlot` sets these two fields on the slot that it returns. They are copied from the slot's day. */
+  /** `findNextAndOtherSlots` sets these two fields on the slot that it returns. They are copied from the slot's day. */
   isToday?: boolean;
   date?: string | Date;
 }

@@ -128,10 +128,10 @@ export class AreaLimit {
     const lines = Object.entries(this.storedCut.lines);
     const back = lines.filter(([key]) => byKey[key]?.quantity || room-- > 0);
     this.storeCut(Object.fromEntries(lines.filter(each => !back.includes(each))));
-    this.addRestored(back);
+    this.restoreCutLines(back);
   }
 
-  private addRestored(back: [string, ServerCartLine][]): void {
+  private restoreCutLines(back: [string, ServerCartLine][]): void {
     const gone: RequestLines = {};
     const affectedLines = back.flatMap(([key, cut]) => {
       const { [key]: line } = this.held.byKey;

@@ -177,7 +177,7 @@ export class CartReactions {
         this.server.deleteLines(others);
         quietly(this.cart.init());
       }
-      await this.fitCartToExpress();
+      await this.fitCartOrLeaveExpress();
     } catch {
       // The dialog was closed without an answer, or a request has failed. If the shopper still has another cart on the
       // server, the next response says so, and the dialog opens again.
@@ -190,7 +190,7 @@ export class CartReactions {
    * If express delivery is selected but doesn't accept the whole cart, asks whether to remove products or to change the
    * delivery mode.
    */
-  private async fitCartToExpress(): Promise<void> {
+  private async fitCartOrLeaveExpress(): Promise<void> {
     const { isExpress, isSupported } = this.delivery;
     const isConfirmed = isExpress && isSupported ? await askAndFit(this.cart, this.design) : undefined;
     if (isConfirmed !== undefined)

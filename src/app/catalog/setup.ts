@@ -9,7 +9,7 @@ import { UrlParam, showUrlDialog, provideUrlDialog } from '../frame/dialogs/url-
 import { quietly } from '../frame/quietly';
 import type { ExternalCart } from './external-cart/external-cart-service';
 import { HomeItems } from './home/home-items';
-import { loadProductFromUrl } from './single-product/product-by-address';
+import { loadProductOrGoHome } from './single-product/product-by-address';
 import { Tree } from './categories/tree';
 import { isValidRecipeQuery, loadRecipeFromUrl } from './recipes/recipe-by-address';
 import type { Recipe } from './recipes/recipe';
@@ -34,7 +34,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     queryParams: ['catalogProduct', 'product'],
     dataQueryParams: ['menuProduct'],
     canShow: isNumericParam,
-    paramResolve: loadProductFromUrl,
+    paramResolve: loadProductOrGoHome,
     comesFirst: true,
     paramChangedEventName: 'dialogProduct.change',
     show: ({ value, params: { menuProduct } }) =>
@@ -93,7 +93,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   }),
   provideAppInitializer(() => {
     if (!/^\/?(\?|$)/.test(inject(Location).path())) return undefined;
-    const asked = inject(HomeItems).preloadFirstStrips();
+    const asked = inject(HomeItems).preloadStrips();
     // Delays the start by about 50 ms at most, so that the home screen is drawn only once, with its products.
     // In a browser, `first-requests.ts` has usually sent these requests already, so most responses arrive in that time.
     return Promise.race([quietly(asked), wait(0).then(() => wait(50))]);

@@ -43,7 +43,7 @@ function comeBack(change: (shop: ReturnType<typeof openShop>) => unknown, method
   draft.reset({ method: 'delivery', state: 'summary', paymentDetails: { paymentMethod: 'CreditCard' } });
   storeDetails({ address: { typed: { friendlyName: 'Rosa' }, begun: {} } }, 1);
   let leave!: () => void;
-  origin.trackCheckout({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
+  origin.trackDraftBasis({ onDestroy: (callback: () => void) => (leave = callback) } as unknown as DestroyRef);
   // Changes that the shopper makes in the checkout mustn't reset the order.
   chosen.branchAreaId = 102;
   settings.loyaltyClubs[0].redeemedPointsAmount = 20;
@@ -125,7 +125,7 @@ it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
   ['goes on if the login has expired', ({ settings }) => (settings.id = undefined), false],
 ])('an open checkout %s', async (_, change, isOther) => {
   const shop = openShop();
-  const hasMoved = TestBed.inject(DraftOrigin).trackCheckout({ onDestroy: () => undefined } as unknown as DestroyRef);
+  const hasMoved = TestBed.inject(DraftOrigin).trackDraftBasis({ onDestroy: () => undefined } as unknown as DestroyRef);
   expect(await hasMoved()).toBe(false);
   elsewhere = () => change(shop);
   expect(await hasMoved()).toBe(isOther);

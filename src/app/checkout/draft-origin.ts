@@ -40,7 +40,7 @@ export class DraftOrigin {
    * Returns a function that reloads the account, and returns whether name, address or phones have changed since the
    * checkout opened.
    */
-  trackCheckout(destroyRef: DestroyRef): () => Promise<boolean> {
+  trackDraftBasis(destroyRef: DestroyRef): () => Promise<boolean> {
     // The name, address and phones in the account when the checkout opens. If they change before it closes,
     // `resetOutdatedDraft` has to notice that, too.
     const { home } = this.currentBasis;

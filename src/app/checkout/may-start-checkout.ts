@@ -13,7 +13,7 @@ import { CHECKOUT_METHODS } from '../areas/enums';
  * isn't empty and that the back end has saved. It doesn't open while an order is being edited, because that order would
  * be placed a second time.
  */
-export async function findCheckoutRedirect({ method, from }: RawParams = {}): Promise<string | undefined> {
+export async function prepareCheckoutOrRedirect({ method, from }: RawParams = {}): Promise<string | undefined> {
   const [cart, edit, events, orders] = [inject(Cart), inject(OrderEdit), inject(Events), inject(Orders)];
   // The account screen opens the checkout only to pin an address on its map. That needs no cart.
   if (from === 'app.account') return undefined;

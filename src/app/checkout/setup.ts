@@ -76,7 +76,7 @@ function watchPendingOrders(): void {
     if (!onDevice.getItem(PENDING_ORDER)) return;
     await config.waitForInit();
     const { AttemptOutcome } = await fetchPart(() => import('../payments/attempt-outcome'));
-    await injector.get(AttemptOutcome).searchUntilKnown(isAsked);
+    await injector.get(AttemptOutcome).startSearching(isAsked);
   };
   const settleQuietly = () => void quietly(settlePendingOrder());
   settleQuietly();

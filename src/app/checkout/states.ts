@@ -5,7 +5,7 @@ import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { Screen, screen } from '../frame/routing/screen';
-import { findCheckoutRedirect } from './may-start-checkout';
+import { prepareCheckoutOrRedirect } from './may-start-checkout';
 import { states as updateStates } from './update/states';
 
 const { LOGGED_IN, USER_VERIFIED } = PAGE_ACCESS;
@@ -32,7 +32,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.before',
     url: '/before',
     view: 'checkoutView',
-    data: { validation: findCheckoutRedirect },
+    data: { validation: prepareCheckoutOrRedirect },
     load: () => import('./before/before').then(m => m.CheckoutBeforeCtrl),
   }),
   screen({
@@ -48,7 +48,7 @@ export const states: Ng2StateDeclaration[] = [
     name: 'app.cart.checkout.process',
     url: '/{method:delivery|pickup|pickAndGo}',
     view: 'checkoutView',
-    data: { validation: findCheckoutRedirect },
+    data: { validation: prepareCheckoutOrRedirect },
     resolve: {
       resetUserData: () => {
         const user = inject(User);
@@ -58,8 +58,10 @@ export const states: Ng2StateDeclaration[] = [
       },
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
-        const { refreshDraftAndLoadArea } = await loadWithRetries(() => import('./process/first-branch-area'));
-        return runInInjectionContext(injector, () => refreshDraftAndLoadArea(method));
+        const { resetOldDraftAndLoadArea: resetOldDraftAndLoadArea } = await loadWithRetries(
+          () => import('./process/first-branch-area'),
+        );
+        return runInInjectionContext(injector, () => resetOldDraftAndLoadArea(method));
       },
     },
     load: () => import('./process/process').then(m => m.CheckoutProcessCtrl),

@@ -9,13 +9,13 @@ it('removing a shopper’s stored data keeps the choice about cookies', () => {
   inTab.setItem('drafts', '{}');
   localStorage.setItem('of an outside script', '1');
 
-  for (const storage of [onDevice, inTab]) storage.removeOwnedAndForeign('shopper', 'returning', 'guest');
+  for (const storage of [onDevice, inTab]) storage.removeOwnedAndOtherRetailers('shopper', 'returning', 'guest');
   expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
   expect(sessionStorage).toHaveLength(0);
 
-  onDevice.clearExcept(['approvedCookies']);
+  onDevice.clearPersonalExcept(['approvedCookies']);
   expect({ ...localStorage }).toEqual({ approvedCookies: '{}', unansweredOrder: '{}' });
-  onDevice.clearExcept();
+  onDevice.clearPersonalExcept();
   expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
 });
 
@@ -25,13 +25,13 @@ it('on a site of several retailers, a separate cart id is stored for each retail
     Object.assign(qv, { mobileData: { ...mobileData, retailerId, multiRetailers: { is: true } } });
   at(1);
   onDevice.setItem('serverCartId', '7');
-  onDevice.clearExcept(OF_RETAILER);
+  onDevice.clearPersonalExcept(OF_RETAILER);
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
   onDevice.setItem('serverCartId', '8');
   at(1);
   expect(onDevice.getItem('serverCartId')).toBe('7');
-  onDevice.removeOwnedAndForeign('shopper');
+  onDevice.removeOwnedAndOtherRetailers('shopper');
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
   Object.assign(qv, { mobileData });

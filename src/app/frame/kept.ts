@@ -176,7 +176,7 @@ export class Kept<Key extends string> {
   }
 
   /** Removes all values of these owners. */
-  removeOwnedAndForeign(...owners: Owner[]): void {
+  removeOwnedAndOtherRetailers(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
     // Also removes the values of the site's other retailers. `removeItem` finds only those of the current retailer.
     for (const name of Object.keys(this.storage)) {
@@ -190,7 +190,7 @@ export class Kept<Key extends string> {
    * Clears the storage, including what outside scripts have stored. Only the given keys stay, and those that are marked
    * as 'anybody' in the lists above.
    */
-  clearExcept(others: readonly Key[] = []): void {
+  clearPersonalExcept(others: readonly Key[] = []): void {
     const isStaying = (name: string) => {
       const [key] = name.split(/\.(?:of|until)\b/) as [Key];
       return this.rules[key]?.[0] === 'anybody' || others.includes(key);

@@ -47,12 +47,12 @@ export class Navigation {
 
   constructor() {
     void this.config.waitForInit().then(() => {
-      this.refreshNavbar();
+      this.updateNavbarSettings();
       if (this.mobileNavbarConfig.isEnable?.appHeader) this.root.bodyClass.newNavBarHeader = 'new-navbar-header';
     });
   }
 
-  private refreshNavbar(): void {
+  private updateNavbarSettings(): void {
     const text = this.config.retailer?.mobileNavbarSettings;
     const fetched = text ? tryParseJson<NavbarSettings | undefined>(text, undefined) : {};
     const isKnown = onDevice.getItem(MOBILE_NAVBAR_STORAGE_KEY) !== null;

@@ -36,7 +36,7 @@ export class Reload {
    * Reloads the page because its shopper is no longer logged in. If the current screen shows an order or a list of that
    * shopper, opens the home screen instead.
    */
-  reloadForNextShopper(): void {
+  reloadHereOrHome(): void {
     const { current } = this.injector.get(UIRouterGlobals);
     if (belongsToOneShopper(current, this.location.path())) this.reloadAt(this.destination.homeUrl);
     else this.reload();
@@ -76,7 +76,7 @@ export class Reload {
    * such as a payment in progress.
    */
   clearLocalStorage(others?: readonly DeviceKey[]): void {
-    onDevice.clearExcept(others);
+    onDevice.clearPersonalExcept(others);
   }
 
   /**

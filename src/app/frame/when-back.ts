@@ -9,7 +9,7 @@ const AGAIN_AFTER = 2000;
 const AGAIN = 3;
 
 /** Calls `look` whenever the shopper returns to the app or the device is online again. Retries if `look` rejects. */
-export function onReturnToApp(look: () => unknown): void {
+export function onReturnOrReconnect(look: () => unknown): void {
   const destroyRef = inject(DestroyRef);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tryToLook = async (left: number) => {
@@ -39,7 +39,7 @@ export function onReturnToApp(look: () => unknown): void {
  */
 export function refreshWhenOld(read: () => Promise<unknown>): void {
   let readAt = Date.now();
-  onReturnToApp(async () => {
+  onReturnOrReconnect(async () => {
     const before = readAt;
     if (Date.now() - before < FRESH_MS) return;
     readAt = Date.now();

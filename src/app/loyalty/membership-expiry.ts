@@ -49,7 +49,7 @@ export class MembershipExpiry {
       if (driver && mayAsk && !this.isRenewalInCart(driver)) {
         // Hides the loading indicator of the checkout while the dialog is open.
         const path = this.loading.counter(null, -1);
-        await this.askAboutExpired(userData, userLoyalty, driver).finally(() =>
+        await this.askAndHandleExpired(userData, userLoyalty, driver).finally(() =>
           this.loading.counter(null, 1, { path }),
         );
       }
@@ -71,7 +71,7 @@ export class MembershipExpiry {
     return !!loyaltyClubs?.some(now => now.id === id && now.loyaltyClubExpiration !== before && !hasExpired(now));
   }
 
-  private async askAboutExpired(
+  private async askAndHandleExpired(
     userData: UserSettings,
     userLoyalty: UserLoyaltyClub,
     driver: LoyaltyDriver,

@@ -9,7 +9,7 @@ import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { staying } from '../frame/staying';
-import { onReturnToApp } from '../frame/when-back';
+import { onReturnOrReconnect } from '../frame/when-back';
 import { EditCheck } from './edit/edit-check';
 import { isOrderEditable, isOrderOpen } from './edit/edit-policy';
 import { Orders } from './orders';
@@ -72,7 +72,7 @@ export class LastOrder {
       destroyRef,
     );
     // When the shopper returns, the status may be out of date, because the timer doesn't run while the phone sleeps.
-    onReturnToApp(() => void this.refreshStatus());
+    onReturnOrReconnect(() => void this.refreshStatus());
     void this.loadCachedOrNew();
   }
 

@@ -74,9 +74,9 @@ export class AttemptOutcome {
    * Looks for an order that got no response. Returns after the first search, but repeats it in the background until the
    * result is known. With `isAsked`, also tells the shopper if the result isn't known yet.
    */
-  async searchUntilKnown(isAsked = false): Promise<void> {
+  async startSearching(isAsked = false): Promise<void> {
     await this.settleAndReleasePayments();
-    void this.searchRepeatedly();
+    void this.settleRepeatedly();
     if (isAsked && this.pending.openAttempt) void this.showPendingDialog();
   }
 
@@ -91,7 +91,7 @@ export class AttemptOutcome {
       this.known?.();
       this.telling = undefined;
     }
-    void this.searchRepeatedly();
+    void this.settleRepeatedly();
     if (!isKnown) void this.showPendingDialog();
   }
 
@@ -186,7 +186,7 @@ export class AttemptOutcome {
     return (this.looking ??= runUnlessBusy(PLACING, look).finally(() => (this.looking = undefined)));
   }
 
-  private searchRepeatedly(): Promise<void> {
+  private settleRepeatedly(): Promise<void> {
     const look = async () => {
       for (let pause = LOOK_AGAIN_AFTER; ; pause = Math.min(pause * 1.5, LOOK_AT_LEAST_EVERY)) {
         const isKnown = (await this.settleAndReleasePayments()) !== 'busy' && !this.pending.openAttempt;

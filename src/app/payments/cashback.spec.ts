@@ -1,6 +1,6 @@
 import type { Bill } from './bill';
 import { earnedPoints, leftToPay, applyPointsBalance, usableCashback, usedCashback } from './cashback';
-import { dropExceedingGiftCards, totalGiftCards } from './gift-cards';
+import { dropGiftCardsIfOverTotal, totalGiftCards } from './gift-cards';
 import type { PaymentDetails } from './types';
 
 /** A member of the loyalty club. A point is worth 0.05, and members earn one point for every 10 that they pay. */
@@ -84,6 +84,6 @@ it.each([
 ])('%s', (_, total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
-  dropExceedingGiftCards(details, { goods: 40, total });
+  dropGiftCardsIfOverTotal(details, { goods: 40, total });
   expect(totalGiftCards(details)).toBe(kept);
 });

@@ -9,7 +9,7 @@ export const totalGiftCards = ({ giftCards = {} }: PaymentDetails): number =>
   roundCurrency(Object.values(giftCards).reduce((sum, { amount }) => sum + amount, 0));
 
 /** Removes all gift cards from `details` if they pay more than the order costs. Returns whether it has removed them. */
-export function dropExceedingGiftCards(details: PaymentDetails, { total }: Bill): boolean {
+export function dropGiftCardsIfOverTotal(details: PaymentDetails, { total }: Bill): boolean {
   const isOver = totalGiftCards(details) > roundCurrency(total);
   if (isOver) details.giftCards = {};
   return isOver;

@@ -85,7 +85,7 @@ async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}):
 /** Opens a new page, which looks for the order. */
 async function look(ms = 60_000): Promise<void> {
   start();
-  void TestBed.inject(AttemptOutcome).searchUntilKnown();
+  void TestBed.inject(AttemptOutcome).startSearching();
   await vi.advanceTimersByTimeAsync(ms);
 }
 

@@ -222,7 +222,7 @@ it.each(seeds)('orders and charges each cart exactly once, even during outages (
       if (ending.is === 'refused' && isSent) heard.set(cartId, 'failed');
       Object.assign(cart, { serverCartId: shop.cart.id, total: shop.cart.total });
     };
-    if (localStorage.getItem(PENDING_ORDER)) void injector.get(AttemptOutcome).searchUntilKnown();
+    if (localStorage.getItem(PENDING_ORDER)) void injector.get(AttemptOutcome).startSearching();
     return press;
   };
 

@@ -17,7 +17,7 @@ it('leaves the note for the courier out of the billing address of a new card', a
       ...[Api, PaymentsService].map(provide => ({ provide, useValue: {} })),
     ],
   });
-  const sent = await TestBed.inject(StoredCards).askBillingAddress();
+  const sent = await TestBed.inject(StoredCards).offerAddressForBilling();
   expect(dialog.mock.lastCall![0].inputs).toEqual({ compiledUserAddress: 'Bialik St 5 Ramat Gan' });
   expect(sent).toMatchObject({ sendUserAddress: true, address: 'Bialik St 5', city: 'Ramat Gan' });
 });

@@ -42,7 +42,7 @@ export class StoredCards {
    * card was added or not.
    */
   async addCreditCard(address?: Address): Promise<UserSettings> {
-    await this.payments.addCreditCard(await this.askBillingAddress(address));
+    await this.payments.addCreditCard(await this.offerAddressForBilling(address));
     return this.reloadAccount();
   }
 
@@ -77,7 +77,7 @@ export class StoredCards {
    * the options for the card's page: the address and the shopper's decision. They are empty if the retailer doesn't
    * want this, or if the shopper has no address. Rejects if the shopper cancels.
    */
-  async askBillingAddress(address?: Address): Promise<AddCardOptions> {
+  async offerAddressForBilling(address?: Address): Promise<AddCardOptions> {
     const user = await this.user.getUserSettings();
     const text = compiledUserAddress(user, address);
     if (!this.config.retailer?.settings.useDeliveryAddressAsBilling || !text) return {};

@@ -79,7 +79,7 @@ export class QvProductTags {
     if (!main || Date.now() > main.until) {
       const looked: MainTag = (main = { until: Infinity });
       this.mainTags.set(key, looked);
-      void this.findMainTag(product, preferred).then(tag => {
+      void this.findTagWithIcon(product, preferred).then(tag => {
         if (tag) looked.tag = tag;
         // Stores the time for the next try instead of starting a timer. Some products have tags that no longer exist,
         // and would always keep a timer running.
@@ -93,7 +93,7 @@ export class QvProductTags {
    * Returns the first tag that has an icon. If there is none, returns undefined, or null if some tags couldn't be
    * loaded.
    */
-  private async findMainTag({ productTagsData = [] }: Product, preferred: readonly number[]) {
+  private async findTagWithIcon({ productTagsData = [] }: Product, preferred: readonly number[]) {
     const candidates = productTagsData.filter(
       relation =>
         isProductTagRelationActive(relation) &&

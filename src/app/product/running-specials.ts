@@ -4,7 +4,7 @@ import { display } from '../frame/filters/display';
 import type { Special } from './special';
 
 /** Converts a date of a special. The back end sends the local time of the shop as if it were UTC. */
-function toLocalTime(date: string): Date {
+function readUtcClockAsLocal(date: string): Date {
   const at = new Date(date);
   const day = [at.getUTCFullYear(), at.getUTCMonth(), at.getUTCDate()] as const;
   return new Date(...day, at.getUTCHours(), at.getUTCMinutes(), at.getUTCSeconds());
@@ -13,7 +13,7 @@ function toLocalTime(date: string): Date {
 function isRunning({ isCoupon, startDate, endDate }: Special): boolean {
   if (isCoupon && !qv.mobileData.showCouponsSpecials) return false;
   const now = new Date();
-  return !!startDate && !!endDate && toLocalTime(startDate) < now && now < toLocalTime(endDate);
+  return !!startDate && !!endDate && readUtcClockAsLocal(startDate) < now && now < readUtcClockAsLocal(endDate);
 }
 
 /**

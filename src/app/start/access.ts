@@ -71,7 +71,7 @@ export class Access {
       const isOfOne = belongsToOneShopper(current, this.destination.urlOf(shown));
       const opening: Opening = isOfOne ? [STATE_NAMES.HOME] : shown;
       void this.destination.openAfter(opening, async () => {
-        await this.waitForDialogAndSignOn();
+        await this.waitForSignOnAndDialog();
         return this.askLogin(opening);
       });
     });
@@ -81,7 +81,7 @@ export class Access {
     if (!isWantedScreen(transition)) return;
     const { location, source } = transition.options();
     const isStep = source !== 'url' && location === true;
-    this.destination.noteLoadingScreen(
+    this.destination.noteScreenBeingOpened(
       [transition.to().name!, transition.params()],
       isStep ? transition.promise : undefined,
     );
@@ -99,8 +99,8 @@ export class Access {
     if (access === PAGE_ACCESS.USER_VERIFIED) {
       // Only the first screen after the start waits for the shopper's account, because the page's placeholder is
       // visible meanwhile.
-      if (!isKnown && !transition.from().name && !this.knowsShopper()) return this.checkOnceShopperKnown(transition);
-      if (!this.knowsShopper() || !this.user.isVerified()) {
+      if (!isKnown && !transition.from().name && !this.canCheckAccess()) return this.checkOnceShopperKnown(transition);
+      if (!this.canCheckAccess() || !this.user.isVerified()) {
         return this.refuse(transition, lead(this.askVerification));
       }
       if (this.injector.get(ObligatoryClub).pageToJoin) {
@@ -132,7 +132,7 @@ export class Access {
   private refuse(transition: Transition, lead?: () => unknown): HookResult {
     // As long as the account of a logged-in shopper isn't loaded, the screen may turn out to be allowed. So “back”
     // doesn't skip it yet.
-    const isSure = !this.session.getUserLoginData() || this.knowsShopper();
+    const isSure = !this.session.getUserLoginData() || this.canCheckAccess();
     const isPassed = isSure && this.address.isStepBack(transition);
     if (!isPassed) lead?.();
     // The home screen itself is never refused.
@@ -166,7 +166,7 @@ export class Access {
    */
   private askAfterOpening(opening: Opening, ask: Ask): Promise<void> {
     return this.destination.openAfter(opening, async isWanted => {
-      await this.waitForDialogAndSignOn();
+      await this.waitForSignOnAndDialog();
       if (isWanted()) return ask.call(this, opening);
     });
   }
@@ -175,7 +175,7 @@ export class Access {
    * Waits until the dialogs at the start of the app are done, a login by a link has got its response, and the screen
    * has had time to appear.
    */
-  private async waitForDialogAndSignOn(): Promise<void> {
+  private async waitForSignOnAndDialog(): Promise<void> {
     await this.design.waitForInitDialog();
     await this.session.signingOn;
     await wait(200);
@@ -195,9 +195,9 @@ export class Access {
 
   private async askVerification(opening: Opening): Promise<Opening | void> {
     await this.config.waitForInit();
-    if (!this.knowsShopper()) await quietly(this.user.getUserSettings(true));
+    if (!this.canCheckAccess()) await quietly(this.user.getUserSettings(true));
     // The account can't be loaded. Opening the screen would only start this check again, in an endless loop.
-    if (!this.knowsShopper()) return;
+    if (!this.canCheckAccess()) return;
     if (!this.user.isVerified()) await quietly(this.verification.show());
     if (this.user.isVerified()) return opening;
   }
@@ -212,7 +212,7 @@ export class Access {
     return pageToJoin ? [pageToJoin] : opening;
   }
 
-  private knowsShopper(): boolean {
+  private canCheckAccess(): boolean {
     const { retailer } = this.config;
     return !!retailer && (!retailer.settings.isUserVerificationActive || !!this.user.settings.id);
   }

@@ -3,13 +3,13 @@ import { offerMigration } from '../account/user-migration/offer-migration';
 import { startReceivers } from '../analytics/receivers/receivers';
 import { NagishLi } from './accessibility/nagish-li';
 import { manageFieldFocus } from '../frame/widgets/field-to-field';
-import { connectToHub } from './hub/follow-hub';
+import { connectOrRedirectToHub } from './hub/follow-hub';
 import { setUpPhone } from './device';
 import { showRetailerPromotion } from './invitation';
 import { keepAccountFresh } from './follow-shopper';
 import { dropOutdatedFilters } from './follow-filters';
 import { reloadOnRetailerChange } from './follow-retailer';
-import { emitAndHandleKeyboardEvents } from './keyboard';
+import { handleOnScreenKeyboard } from './keyboard';
 import { keepIdlePageFresh } from './lit-screen';
 import { recordScreens } from './screen-recorder';
 import { Destination } from '../frame/routing/destination';
@@ -21,12 +21,12 @@ export function startBackgroundWork(injector: Injector): void {
     setUpPhone,
     manageFieldFocus,
     dropOutdatedFilters,
-    emitAndHandleKeyboardEvents,
+    handleOnScreenKeyboard,
     keepIdlePageFresh,
     reloadOnRetailerChange,
     keepAccountFresh,
     reloadWheneverOutdated,
-    connectToHub,
+    connectOrRedirectToHub,
     offerMigration,
     recordScreens,
     startReceivers,

@@ -13,7 +13,7 @@ import { succeeds } from '../frame/succeeds';
 import { Language, languages, loadTexts } from '../translations/languages';
 
 /** Sets the language and the text direction of the page and its dialogs, now and at every change. */
-export function keepPageLanguage(): void {
+export function syncPageLanguage(): void {
   const injector = inject(Injector);
   const config = inject(Config);
   applyPageLanguage(config.language, injector);

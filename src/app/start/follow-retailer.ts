@@ -7,7 +7,7 @@ import { Retailer } from '../frame/config/retailer';
 import type { RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { wait } from '../frame/wait';
-import { onReturnToApp } from '../frame/when-back';
+import { onReturnOrReconnect } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 /** If the shopper is in the middle of something, the app tries to reload again after this time, in milliseconds. */
@@ -62,5 +62,5 @@ export function reloadOnRetailerChange(): void {
     if (isSuspect && !document.hidden && config.retailer) retailer.check();
   });
   // This requests the settings again if the cached ones are old.
-  onReturnToApp(() => retailer.getRetailerSettings());
+  onReturnOrReconnect(() => retailer.getRetailerSettings());
 }

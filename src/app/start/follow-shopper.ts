@@ -3,7 +3,7 @@ import { hasOtherCard } from '../account/login-data';
 import { Session } from '../account/session';
 import { User } from '../account/user';
 import { Cart } from '../cart/cart';
-import { onReturnToApp, refreshWhenOld } from '../frame/when-back';
+import { onReturnOrReconnect, refreshWhenOld } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 /**
@@ -20,7 +20,7 @@ export function keepAccountFresh(): void {
     await user.reloadInBackground();
   });
   // If the shopper has joined a club in another tab, this tab needs the club's prices, too.
-  onReturnToApp(async () => {
+  onReturnOrReconnect(async () => {
     const [login, { id, loyaltyClubCardId, loyaltyClubs }] = [session.getUserLoginData(), user.settings];
     const card = loyaltyClubCardId || loyaltyClubs?.[0]?.loyaltyCardId;
     if (!login || id !== login.uid || !hasOtherCard(login, { loyaltyClubCardId: card })) return;

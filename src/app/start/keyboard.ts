@@ -15,7 +15,7 @@ declare module '../frame/events' {
  * Scrolls the current field into view when a phone's keyboard opens. In most browsers, also emits the events that tell
  * when the keyboard opens and closes.
  */
-export function emitAndHandleKeyboardEvents(): void {
+export function handleOnScreenKeyboard(): void {
   const events = inject(Events);
   let isShown = false;
   events.on('keyboard.open', () => {

@@ -3,7 +3,7 @@ import { Injector, inject } from '@angular/core';
 import { OrganizationCheck } from '../account/organization-check';
 import { Session } from '../account/session';
 import { languages } from '../translations/languages';
-import { keepLanguageInUrl, keepPageLanguage } from './follow-language';
+import { keepLanguageInUrl, syncPageLanguage } from './follow-language';
 import { Failures } from './requests/failures';
 import { Config } from '../frame/config/config';
 import { queryOf } from '../frame/config/start-address';
@@ -38,7 +38,7 @@ export async function start(): Promise<void> {
   const config = inject(Config);
   const culture = queryOf(inject(Location).path()).get('lang');
   const wanted = languages.find(language => language.culture === culture);
-  keepPageLanguage();
+  syncPageLanguage();
   keepLanguageInUrl();
 
   // These have to work even if something fails later: alerts, access checks, titles, links and the back button.

@@ -4,7 +4,7 @@ import { Api } from '../frame/api/api';
 import { isOutage } from '../frame/api/outage';
 import { MOBILE_SERVICE_ID } from '../frame/enums';
 import { quietly } from '../frame/quietly';
-import { FRESH_MS, trackLastInput, onReturnToApp } from '../frame/when-back';
+import { FRESH_MS, trackLastInput, onReturnOrReconnect } from '../frame/when-back';
 import { StartAfresh } from './start-afresh';
 
 const HOUR = 60 * 60_000;
@@ -50,5 +50,5 @@ export function reloadWheneverOutdated(): void {
   // progress when the shopper returns, and `checkOnce` wouldn't start a new one.
   setInterval(() => document.hidden || quietly(checkOnce()), CHECK_EVERY);
   addEventListener('focus', () => quietly(checkOnce()));
-  onReturnToApp(checkOnce);
+  onReturnOrReconnect(checkOnce);
 }

@@ -134,7 +134,7 @@ export class AccountAddress implements OnInit {
    * the shopper was asked to add it. The form asks for it only once.
    */
   private async checkWithMapsService(): Promise<boolean> {
-    const unknown = await this.form.verifyWithMapsOrAlert();
+    const unknown = await this.form.clearUnknownFieldAndAlert();
     const isWanted = unknown ? undefined : await this.form.askForHouseNumber();
     const wrong = isWanted ? 'address' : unknown;
     if (wrong) this.focusField(wrong);

@@ -125,7 +125,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
       this.toggleCloseConfirmation = true;
       return;
     }
-    const entry = this.views.popPrevious();
+    const entry = this.views.takePreviousView();
     if (entry) this.views.restore(entry);
     else void this.urlDialogs.backClose();
   };

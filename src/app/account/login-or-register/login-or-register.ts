@@ -132,7 +132,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       else views.startWith(ENTER_REGISTRATION_FORM);
       return;
     }
-    const entry = views.popPrevious();
+    const entry = views.takePreviousView();
     if (entry) views.restore(entry);
     else views.startWith(DEFAULT);
   }
@@ -183,7 +183,7 @@ export class LoginOrRegisterCtrl implements OnInit {
 
   /** Goes back within the dialog. On its first view, closes the dialog. */
   protected readonly back = (): void => {
-    const entry = this.views.popPrevious();
+    const entry = this.views.takePreviousView();
     if (!entry) return void this.urlDialogs.backClose();
     const { allowLoginByEmailVerification: byEmail, allowLoginBySmsVerification: bySms } = this.retailerData().settings;
     const isEmpty = entry.view === ENTER_OTP_PHONE_OR_EMAIL && !entry.otpPhoneOrEmail;
@@ -207,9 +207,9 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly register = task(async () => {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
-      // Checks this before `greetNewShopper`, which may close the dialog itself to open the club's own page.
+      // Checks this before `verifyAndGreetNewShopper`, which may close the dialog itself to open the club's own page.
       const isOpen = !this.destroyRef.destroyed;
-      offer = await this.welcome.greetNewShopper(this.retailerData(), this.leadsTo);
+      offer = await this.welcome.verifyAndGreetNewShopper(this.retailerData(), this.leadsTo);
       await this.announceAndLeave('Registration completed successfully', isOpen);
     });
     if (isDone && !this.session.isReloading) void offer?.();

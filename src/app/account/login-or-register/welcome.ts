@@ -27,7 +27,10 @@ export class Welcome {
    * Greets a shopper who has just registered. If there is a loyalty club to offer, returns a function that offers it.
    * Call that function when the login dialog has closed.
    */
-  async greetNewShopper(retailer: RetailerSettings, { state }: LeadsTo): Promise<(() => Promise<void>) | undefined> {
+  async verifyAndGreetNewShopper(
+    retailer: RetailerSettings,
+    { state }: LeadsTo,
+  ): Promise<(() => Promise<void>) | undefined> {
     const shopper = await this.user.getUserSettings(true);
     const isVerified = this.user.isVerified();
     if (!isVerified) await quietly(this.verification.show(true));

@@ -44,7 +44,7 @@ export abstract class CodeLogin {
    */
   protected abstract logInWithCode(): Promise<() => void>;
   /** Shows the next step after a refused login, usually the reason for the refusal. */
-  protected abstract countRefusalAndShowStep(refusal: unknown): void;
+  protected abstract handleRefusal(refusal: unknown): void;
 
   protected get isByPhone(): boolean {
     return this.views().otpOptionSelected === LOGIN_WITH_OTP_OPTIONS.PHONE_NUMBER;
@@ -103,7 +103,7 @@ export abstract class CodeLogin {
       if (!this.destroyRef.destroyed && views.current === current) {
         // After an outage, it is unknown whether the code was right.
         if (isOutage(failure)) this.problem = requestErrorText(failure as RequestError);
-        else this.countRefusalAndShowStep(failure);
+        else this.handleRefusal(failure);
       }
     }
     this.isSending = false;

@@ -61,11 +61,11 @@ export class PaymentMethods {
     return !!organization?.id && organization.organizationType !== ORGANIZATION_TYPES.NO_OBLIGO;
   }
 
-  protected readonly addCreditCard = task(async () => (await this.loadStoredCards()).addCreditCard());
+  protected readonly addCreditCard = task(async () => (await this.loadStoredCardsService()).addCreditCard());
 
   protected removeCard(card: CreditCard): Promise<void> {
     return this.confirmAndRemove(card, 'Are you sure you want to remove credit card information', async () => {
-      await (await this.loadStoredCards()).removeCard(card.id);
+      await (await this.loadStoredCardsService()).removeCard(card.id);
     });
   }
 
@@ -100,7 +100,7 @@ export class PaymentMethods {
     }
   }
 
-  private async loadStoredCards(): Promise<StoredCards> {
+  private async loadStoredCardsService(): Promise<StoredCards> {
     const { StoredCards } = await loadOrAlert(this.injector, () => import('../../payments/stored-cards'));
     return (this.stored = this.injector.get(StoredCards));
   }

@@ -62,7 +62,7 @@ export class QvAIAnalyticService {
     globalThis.predictlApi ??= Object.assign((call: Call) => void calls.push(call), { or: calls });
     // Ignores errors, because some browsers block this script.
     quietly(loadScript(`${qv.personalisation}?c=${encodeURIComponent(storeId)}`));
-    this.listenToEvents(languageId, campaignParams());
+    this.listenToEvents(languageId, readLandingParams());
   }
 
   private listenToEvents(
@@ -144,7 +144,7 @@ const roundAmount = (amount: number): number | string =>
  * Returns the parameters of the URL, which may name the campaign that has led the shopper here. Returns none if the
  * shopper comes from another page of this shop.
  */
-function campaignParams(): Record<string, string> {
+function readLandingParams(): Record<string, string> {
   const { referrer } = document;
   if (referrer && referrer !== location.href && referrer.includes(location.hostname)) return {};
   const pairs = location.search.slice(1).split('&');

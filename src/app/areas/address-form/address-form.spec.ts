@@ -281,7 +281,7 @@ describe('address form with the maps service', () => {
     ],
   ])('%s', async (_, address, unknown) => {
     const { form, design } = await open({ ...map, address });
-    expect(await form.verifyWithMapsOrAlert()).toBe(unknown);
+    expect(await form.clearUnknownFieldAndAlert()).toBe(unknown);
     expect(design.alert).toHaveBeenCalledTimes(unknown ? 1 : 0);
     expect([address.city, address.text1].includes('')).toBe(!!unknown);
   });
@@ -289,7 +289,7 @@ describe('address form with the maps service', () => {
   it('keeps the typed address if the request to check it fails', async () => {
     const { form, address, request, design } = await open({ ...map, address: { city: 'Haifa', text1: 'Herzl 5' } });
     request.mockRejectedValue({ statusCode: 502 });
-    await expect(form.verifyWithMapsOrAlert()).rejects.toMatchObject({ statusCode: 502 });
+    await expect(form.clearUnknownFieldAndAlert()).rejects.toMatchObject({ statusCode: 502 });
     expect(address).toMatchObject({ city: 'Haifa', text1: 'Herzl 5' });
     expect(design.alert).not.toHaveBeenCalled();
   });
@@ -327,7 +327,7 @@ describe('address form with the maps service', () => {
     await place.fillInPinned({ ...where, hasHouseNumberAndRoute: false });
     expect(form.fields).toEqual(['city', 'street', 'houseNumber', 'zipCode']);
     expect(address).toMatchObject({ lat: 1, externalPlaceId: null });
-    expect(await form.verifyWithMapsOrAlert()).toBeUndefined();
+    expect(await form.clearUnknownFieldAndAlert()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
     expect(await form.completeAndValidate()).toBeUndefined();
     // The address line is filled in, too. If the shopper returns to the form later, the pin is forgotten, and the form

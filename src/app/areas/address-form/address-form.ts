@@ -222,7 +222,7 @@ export class AddressForm {
    * Checks the address with the maps service. If a value is unknown, clears it, shows an alert and returns its field.
    * If the check fails, shows the failure and rejects.
    */
-  async verifyWithMapsOrAlert(): Promise<FieldKey | undefined> {
+  async clearUnknownFieldAndAlert(): Promise<FieldKey | undefined> {
     this.place.clearOutdatedLocation();
     const unknown = await this.place.clearUnknownValue().catch((failure: unknown) => {
       alertFailure(this.events, failure);

@@ -291,7 +291,7 @@ export class AddressPlace {
       if (field === 'city') this.updateZipCodeForCity();
       this.saveBackup();
     }
-    this.restoreStoredLocation();
+    this.restoreLocationIfUnchanged();
     return isOther;
   }
 
@@ -307,7 +307,7 @@ export class AddressPlace {
   }
 
   /** Restores the stored coordinates if the address is the same as in the shopper's account. */
-  private restoreStoredLocation(): void {
+  private restoreLocationIfUnchanged(): void {
     const { address, rules, storedAddress: stored } = this;
     const compared = rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;
     if (!stored || !compared.every(each => isSame(address[each], stored[each]))) return;

@@ -22,7 +22,7 @@ import { askToFit } from '../fit-express';
 import type { Prediction } from '../maps/maps-util';
 import type { AddressComponent, IndexedArea } from '../types';
 import { AreaChoice } from './area-choice';
-import { groupByBranch } from './found-areas';
+import { pickFirstPerBranch } from './found-areas';
 
 export const CHOOSE_AREA_STATES = { TYPE_AREA: 1, CHOOSE_AREA: 2, AREA_NOT_FOUND: 3 } as const;
 export type ChooseAreaState = (typeof CHOOSE_AREA_STATES)[keyof typeof CHOOSE_AREA_STATES];
@@ -97,7 +97,7 @@ export class ChooseAreaCtrl {
 
   /** The text of the search whose result is visible. */
   searchedText = '';
-  private found = groupByBranch([]);
+  private found = pickFirstPerBranch([]);
   private addressComponents?: AddressComponent[];
   private timeTypes: Record<number, DeliveryTimesType[]> = {};
   private places: Prediction[] = [];
@@ -327,7 +327,7 @@ export class ChooseAreaCtrl {
   }
 
   private showResults(found: IndexedArea[], addressComponents?: AddressComponent[]): void {
-    this.found = groupByBranch(found);
+    this.found = pickFirstPerBranch(found);
     const { areas } = this.found;
     this.changeVisibleState(CHOOSE_AREA);
     this.isPickupButton = false;

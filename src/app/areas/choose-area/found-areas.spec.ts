@@ -1,11 +1,11 @@
 import type { IndexedArea } from '../types';
-import { groupByBranch } from './found-areas';
+import { pickFirstPerBranch } from './found-areas';
 
 const area = (id: number, branchId: number, deliveryTypeId: 1 | 2 | 5, times: IndexedArea['times'] = []) =>
   ({ id, deliveryTypeId, times, branch: { id: branchId } }) as IndexedArea;
 
 it('lists each branch only once, even if the search has found several of its areas', () => {
-  const found = groupByBranch([area(1, 12, 1), area(2, 3, 5), area(3, 3, 1), area(4, 7, 1)]);
+  const found = pickFirstPerBranch([area(1, 12, 1), area(2, 3, 5), area(3, 3, 1), area(4, 7, 1)]);
   expect(found.areas.map(({ id }) => id)).toEqual([2, 4, 1]);
   expect(found.scheduled.get(3)?.id).toBe(3);
 });
@@ -22,5 +22,5 @@ it('offers express delivery only during its time slot, and only if that isn’t 
     [[slot(9, 23), slot(13, 15, true)], false],
   ];
   for (const [times, isOffered] of cases)
-    expect(groupByBranch([area(1, 1, 5, times)], noon).express.has(1)).toBe(isOffered);
+    expect(pickFirstPerBranch([area(1, 1, 5, times)], noon).express.has(1)).toBe(isOffered);
 });

@@ -1,4 +1,4 @@
-import { isSlotOpen } from '../current-slot';
+import { isSlotUnderWay } from '../current-slot';
 import { DELIVERY_TYPES } from '../enums';
 import type { IndexedArea } from '../types';
 
@@ -13,7 +13,7 @@ export interface FoundAreas {
 }
 
 /** Groups the found areas by branch. */
-export function groupByBranch(found: IndexedArea[], now = Date.now()): FoundAreas {
+export function pickFirstPerBranch(found: IndexedArea[], now = Date.now()): FoundAreas {
   const firsts = (areas: IndexedArea[]) => new Map(areas.toReversed().map(area => [area.branch.id, area]));
   const ofType = (type: number) => found.filter(({ deliveryTypeId }) => deliveryTypeId === type);
   return {
@@ -24,4 +24,4 @@ export function groupByBranch(found: IndexedArea[], now = Date.now()): FoundArea
 }
 
 const isExpressAvailable = ({ times = [] }: IndexedArea, now: number) =>
-  times.some(slot => isSlotOpen(slot, now)) && !times.some(({ isFull }) => isFull);
+  times.some(slot => isSlotUnderWay(slot, now)) && !times.some(({ isFull }) => isFull);

@@ -16,7 +16,7 @@ import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
 import { idle } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
-import { FRESH_MS, onReturnToApp } from '../../frame/when-back';
+import { FRESH_MS, onReturnOrReconnect } from '../../frame/when-back';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
 import { DeliveryNoSlots } from '../delivery-no-slots-popup/delivery-no-slots';
@@ -90,7 +90,7 @@ export class NextDeliveryWidget {
     const signs = ['click', 'focusin'] as const;
     // These listeners are called on every tap in the app, so keep them outside the zone.
     zone.runOutsideAngular(() => signs.forEach(sign => document.addEventListener(sign, closeOutside, true)));
-    onReturnToApp(() => this.reloadIfOld());
+    onReturnOrReconnect(() => this.reloadIfOld());
     destroyRef.onDestroy(() => {
       signs.forEach(sign => document.removeEventListener(sign, closeOutside, true));
       clearTimeout(this.midnight);

@@ -75,7 +75,7 @@ export class AppHeader {
     const injector = inject(Injector);
     const events = inject(Events);
     const transitions = inject(TransitionService);
-    transitions.onStart({}, transition => this.updateSearchOnNavigation(transition));
+    transitions.onStart({}, transition => this.clearSearchOrNoteLeftScreen(transition));
     transitions.onSuccess({ to: SEARCH }, t => {
       if (!t.dynamic()) this.searchQuery = t.params()['query'] ?? '';
     });
@@ -156,7 +156,7 @@ export class AppHeader {
   /**
    * Clears the input when a screen other than the search opens. When the search opens, remembers the screen before it.
    */
-  private updateSearchOnNavigation(transition: Transition): void {
+  private clearSearchOrNoteLeftScreen(transition: Transition): void {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];
     const { searchQuery } = this;

@@ -83,14 +83,14 @@ export class SideMenu implements AfterViewChecked {
     // The menu may open before the configuration is loaded.
     void this.config.waitForInit().then(async () => {
       this.links = menuLinks(this.config.retailer, this.state);
-      await Promise.race([this.loadShopper(), wait(LONGEST_MS)]);
+      await Promise.race([this.loadCashbackClub(), wait(LONGEST_MS)]);
       this.isSettled = true;
     });
     // Closes the menu when a dialog opens, because the menu would cover the dialog.
     this.events.on('mDesign.shown', () => this.close());
     this.events.on('session.ended', () => (this.userPoints = undefined));
-    this.events.on('login', () => this.loadShopper());
-    this.events.on('loyaltyLoginActionsFinished', () => this.loadShopper());
+    this.events.on('login', () => this.loadCashbackClub());
+    this.events.on('loyaltyLoginActionsFinished', () => this.loadCashbackClub());
   }
 
   ngAfterViewChecked(): void {
@@ -105,8 +105,8 @@ export class SideMenu implements AfterViewChecked {
     const { user } = this;
     // The shopper's credit or points may have changed, or their account may have failed to load before, so load them
     // again. A failure shows no alert, because an alert would close the menu.
-    if (user.isCreditCustomer) void this.loadShopper(user.getUserSettings(true, { fireAndForgot: true }));
-    else if (this.isLoggedIn) void this.loadShopper(user.settings.id ? undefined : user.getKnownUserSettings());
+    if (user.isCreditCustomer) void this.loadCashbackClub(user.getUserSettings(true, { fireAndForgot: true }));
+    else if (this.isLoggedIn) void this.loadCashbackClub(user.settings.id ? undefined : user.getKnownUserSettings());
   }
 
   protected close(): void {
@@ -252,7 +252,7 @@ export class SideMenu implements AfterViewChecked {
     return this.session.logout();
   };
 
-  private async loadShopper(reading = this.user.getUserSettings()): Promise<void> {
+  private async loadCashbackClub(reading = this.user.getUserSettings()): Promise<void> {
     const settings = await quietly(reading);
     const club = settings && cashbackClub(settings, this.config.retailer);
     this.clientConfigMenu = club?.menu;

@@ -8,7 +8,7 @@ import { storedNameOf } from '../../frame/kept';
 import { runExclusively, isUnderway } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { wait } from '../../frame/wait';
-import { onReturnToApp } from '../../frame/when-back';
+import { onReturnOrReconnect } from '../../frame/when-back';
 import { CartLines } from '../cart-lines';
 import { PLACING } from '../paying';
 import { FIND_ORDER, MAY_JOIN_EDIT, type OrderedCart } from '../ordered-cart';
@@ -77,7 +77,7 @@ export class CartSync {
     addEventListener('pageshow', ({ persisted }) => persisted && this.restoreAndSend());
     document.addEventListener('visibilitychange', () => document.hidden && keep());
     addEventListener('storage', event => this.useCartOfTab(event));
-    onReturnToApp(() => this.syncOnReturn());
+    onReturnOrReconnect(() => this.syncOnReturn());
     // Has to be registered before the listeners that send the cart after a login.
     this.events.on('login', () => this.restoreSetAside());
     this.events.on('logout', () => (this.changes.owner = undefined));
@@ -434,7 +434,7 @@ export class CartSync {
     const isPassing = isOutage({ statusCode });
     // A single 5xx error may have nothing to do with the lines, so they are suspected only if requests keep failing.
     const isDubious = !isPassing || (statusCode >= 500 && (!!this.failures || this.changes.hasSuspects));
-    const refused = isDubious && this.changes.suspectLines(sent, !isPassing);
+    const refused = isDubious && this.changes.suspectOrDropLine(sent, !isPassing);
     if (refused) {
       this.reportRefused([{ ...refused, msg: (!isPassing && response?.error) || '' }]);
       void this.sendOrQueue();

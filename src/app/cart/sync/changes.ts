@@ -196,7 +196,7 @@ export class Changes {
    * Call this if a request may have failed because of one of its changes. Each of them is then sent alone. Returns the
    * line that is known to be the cause, if any. That line isn't sent again until it changes.
    */
-  suspectLines({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
+  suspectOrDropLine({ changes }: Sent, isRefused: boolean): RefusedLine | undefined {
     const key = this.suspects.noteFailure([...changes.keys()], isRefused);
     if (!key) return undefined;
     this.waiting.delete(key);

@@ -51,7 +51,7 @@ export class HomeItems {
   /**
    * Requests the items of the first strips while the app is still starting, so that the home screen is drawn with them.
    */
-  async preloadFirstStrips(): Promise<void> {
+  async preloadStrips(): Promise<void> {
     const components = await this.components.getHomePageComponents();
     await Promise.all(components.map(component => this.preloadFirstItems(component)));
   }

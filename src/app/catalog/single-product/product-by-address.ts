@@ -11,7 +11,7 @@ import { ProductPage, productRequest } from '../lists/search-params';
 type Named = UrlParam & { savedParamData: unknown };
 
 /** Returns the product that the URL names. If there is none, shows an alert, opens the home screen, and rejects. */
-export async function loadProductFromUrl(named: Named): Promise<Product> {
+export async function loadProductOrGoHome(named: Named): Promise<Product> {
   const [api, design, state] = [inject(Api), inject(MDesign), inject(StateService)];
   const isStillInUrl = () => String(state.params[named.paramName]) === named.paramValue;
   const product = await getOrOfferRetry(design, isStillInUrl, () => findProduct(api, named)).catch(failure => {

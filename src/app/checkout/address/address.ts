@@ -167,7 +167,7 @@ export class CheckoutAddressCtrl {
     await this.opening;
     if (!form.rules) return {};
     const at = (key: FieldKey) => ({ selector: `#${form.elementId(key)}` });
-    const wrong = (await form.completeAndValidate()) ?? (await form.verifyWithMapsOrAlert());
+    const wrong = (await form.completeAndValidate()) ?? (await form.clearUnknownFieldAndAlert());
     if (wrong) return at(wrong);
     return (await form.askForHouseNumber()) ? at('address') : undefined;
   }

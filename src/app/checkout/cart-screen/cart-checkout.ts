@@ -309,7 +309,7 @@ export class CartCheckout {
     // `order.cartId` changes whenever the order is updated. It is the id of this cart if an earlier update from here
     // has succeeded without a response. Any other new id means that another device has updated the order.
     if (![cartId, cart.serverCartId].includes(order.cartId)) return this.endOutdatedEdit();
-    if (!change) await this.dropUnsold({ ...order, ...this.edit.slot });
+    if (!change) await this.askAndDropUnsold({ ...order, ...this.edit.slot });
     const isChangeable = change ? isOrderInStatuses(order, RECEIVED) : isOrderEditable(order);
     if (!isChangeable || order.isCustomerEditBlocked) {
       await closeUpdateDialog(events);
@@ -357,7 +357,7 @@ export class CartCheckout {
   }
 
   /** Removes products that aren't sold on the day of the order's delivery. Rejects if the shopper doesn't agree. */
-  private async dropUnsold({ shippingTimeTo }: Order): Promise<void> {
+  private async askAndDropUnsold({ shippingTimeTo }: Order): Promise<void> {
     if (!shippingTimeTo) return;
     const day = new Date(shippingTimeTo.split('T')[0]);
     const lines = this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));

@@ -42,7 +42,7 @@ export class CartPoints {
         : isCollecting
           ? earnedPoints(total, collecting!.moneyToPointRatio || 1)
           : 0;
-    return amount ? toPoints(amount, isCollecting ? collecting! : own!) : undefined;
+    return amount ? describePoints(amount, isCollecting ? collecting! : own!) : undefined;
   }
 
   /** The retailer's club for collecting points. */
@@ -61,7 +61,7 @@ export class CartPoints {
   }
 }
 
-function toPoints(amount: number, club: LoyaltyClubConfig): Points {
+function describePoints(amount: number, club: LoyaltyClubConfig): Points {
   const { visibility } = club.loyaltyPages ?? {};
   const { textNames, textColor: color, backgroundColor: background } = pointElementOf(club) ?? {};
   const unit = name(visibility?.tex) || translate('points', amount);

@@ -158,7 +158,7 @@ export class UpdateFromCart {
       approve.push({ payment, options, take });
     }
     const ending = await this.changes.payAndSend(order, request, { total: { shown, now }, approve });
-    if (ending.is === 'placed') await this.finishEdit(order, withSummary);
+    if (ending.is === 'placed') await this.endSavedEdit(order, withSummary);
     else if (ending.is === 'refused') await this.handleFailure(ending.failure);
     else if (ending.is === 'given up' && ending.reason) throw ending.reason;
   }
@@ -179,7 +179,7 @@ export class UpdateFromCart {
     await this.failed.explainAndMaybeEndEdit(failure, leave);
   }
 
-  private async finishEdit(order: Order, withSummary?: boolean): Promise<void> {
+  private async endSavedEdit(order: Order, withSummary?: boolean): Promise<void> {
     const { edit, events, orders } = this;
     const isMoved = !!this.change && !!edit.slot;
     const refreshed = quietly(orders.getOrderDetails(order.id, { fireAndForgot: true }));

@@ -26,7 +26,7 @@ import { quietly } from '../../frame/quietly';
 import { FRESH_MS } from '../../frame/when-back';
 import { OrderDraft } from '../order-draft';
 import { STEPS } from '../step-order';
-import { findChosenSlot, hasFreeExpress, isChosenTimeAvailable, keepLaterDays } from '../times/slots';
+import { findChosenSlot, hasFreeExpressSlot, isChosenTimeAvailable, keepLaterDays } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
@@ -325,7 +325,7 @@ export class CheckoutDelivery {
 
   /** Returns the areas to choose from. Empty if the response contains only one. */
   private areasToOffer({ area: { areas = [] } }: BranchArea): AreaTimes[] {
-    return areas.length > 1 ? this.areasForMode(areas) : [];
+    return areas.length > 1 ? this.narrowToModeArea(areas) : [];
   }
 
   /**
@@ -341,11 +341,11 @@ export class CheckoutDelivery {
    * Returns the areas from which the shopper can choose. If the shop has an express mode, a delivery gets only one
    * area: usually the shopper's current one, or else one for the current mode.
    */
-  private areasForMode(all: AreaTimes[]): AreaTimes[] {
+  private narrowToModeArea(all: AreaTimes[]): AreaTimes[] {
     if (!this.mode.isOffered || !this.draft.isDelivery) return all;
     const isExpress = ({ deliveryTypeId }: AreaTimes) => deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
     // Leave out express areas without a free slot, unless there are no other areas.
-    const free = all.filter(area => !isExpress(area) || hasFreeExpress(timesIn(area)));
+    const free = all.filter(area => !isExpress(area) || hasFreeExpressSlot(timesIn(area)));
     const areas = free.length ? free : all;
     const { branchArea, deliveryTime } = this.draft.timesDetails ?? {};
     // An area with scheduled slots may also have an express slot. If the shopper has chosen that slot, the order keeps

@@ -17,7 +17,7 @@ import { AREA_TYPES, slotQuery } from './slot-query';
  * Loads the area and slots with which the checkout opens. A delivery uses the address of the unfinished order,
  * otherwise the address in the shopper's account, otherwise the shopper's current area.
  */
-export async function refreshDraftAndLoadArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
+export async function resetOldDraftAndLoadArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
   const [config, times, user] = [inject(Config), inject(QvDeliveryTimesService), inject(User)];
   const [areas, cart, chosen] = [inject(QvDeliveryAreasService), inject(Cart), inject(ChosenArea)];
   const [draft, origin] = [inject(OrderDraft), inject(DraftOrigin)];

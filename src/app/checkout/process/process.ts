@@ -18,7 +18,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { wait } from '../../frame/wait';
-import { onReturnToApp } from '../../frame/when-back';
+import { onReturnOrReconnect } from '../../frame/when-back';
 import { Orders } from '../../orders/orders';
 import { CheckoutCtrl } from '../checkout';
 import { CheckoutViewIndicator } from '../checkout-view-indicator';
@@ -27,7 +27,7 @@ import { DraftOrigin } from '../draft-origin';
 import { OrderContents } from '../order-contents';
 import { OrderDraft } from '../order-draft';
 import { fillInPreferences } from '../order-preferences/offered';
-import { StepFrame, replaceShopBars } from '../step-frame/step-frame';
+import { StepFrame, setUpStepFrame } from '../step-frame/step-frame';
 import { CHECKOUT, PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import type { BranchArea } from '../types';
 import { BitCheckout } from '../submission/bit-checkout';
@@ -101,7 +101,7 @@ export class CheckoutProcessCtrl implements OnInit {
       if (draft.method !== method) draft.timesDetails = undefined;
       draft.method = method;
     }
-    const hasMoved = inject(DraftOrigin).trackCheckout(destroyRef);
+    const hasMoved = inject(DraftOrigin).trackDraftBasis(destroyRef);
     // Don't reload the app if the shopper gets a loyalty card while the checkout is open, perhaps on another device.
     void inject(Session).runWithoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     fillInPreferences();
@@ -110,8 +110,8 @@ export class CheckoutProcessCtrl implements OnInit {
     events.on('nativeMap.closing', () => (root.header = true), destroyRef);
     events.on('cart.update.complete', () => this.reportStep(), destroyRef);
     const followed = transitions.onSuccess({}, t => void (t.dynamic() || this.enterStepAndCheckTime(t.to().name!)));
-    replaceShopBars(() => this.hasBack);
-    onReturnToApp(async () => {
+    setUpStepFrame(() => this.hasBack);
+    onReturnOrReconnect(async () => {
       // Change nothing while the shopper is paying, perhaps in another app, or while the map is open.
       if (this.steps.isPlacing || this.isNativeMapOpening) return;
       if (this.isCartGone) this.exit();

@@ -43,7 +43,7 @@ export class TimeCheck {
    * end can't price the cart.
    */
   async check(times: TimesDetails): Promise<boolean> {
-    const isRight = await this.askAndRemoveUnsoldLines(times);
+    const isRight = await this.fitCartToTimes(times);
     this.checked = this.quantitiesText;
     return isRight;
   }
@@ -52,7 +52,7 @@ export class TimeCheck {
     return JSON.stringify(cartQuantities(this.cart));
   }
 
-  private async askAndRemoveUnsoldLines(times: TimesDetails): Promise<boolean> {
+  private async fitCartToTimes(times: TimesDetails): Promise<boolean> {
     const { cart, design } = this;
     const choice = ++this.choices;
     // The shopper may have added products since they chose an express slot, so that the cart doesn't fit it any more.

@@ -100,7 +100,7 @@ export class StepFrame {
  * true, because `step-frame` has its own buttons. Also stops updating the screen while the confirmation of an order
  * opens, so that it doesn't show the next cart.
  */
-export function replaceShopBars(hasBack: () => boolean): void {
+export function setUpStepFrame(hasBack: () => boolean): void {
   const [root, destroyRef, view] = [inject(Root), inject(DestroyRef), inject(ChangeDetectorRef)];
   // The shop's bottom bar and header depend on these values. Angular may have just rendered them, so set the values a
   // moment later.

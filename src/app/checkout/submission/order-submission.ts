@@ -135,7 +135,7 @@ export class OrderSubmission {
     const reason = ending?.is === 'given up' ? ending.reason : ending?.is === 'refused' && ending.failure;
     if (reason instanceof Error) console.warn(reason.message);
     if (isSlotGone(reason)) return this.offerOtherTimes();
-    if (ending?.is === 'refused' && (await this.reopenStepIfGone())) return;
+    if (ending?.is === 'refused' && (await this.repeatStepIfTimesChanged())) return;
     if (isPaypalAccountMissing(this.draft.paymentDetails)) await this.steps.goTo(STEPS.PAYMENT);
   }
 
@@ -143,7 +143,7 @@ export class OrderSubmission {
    * Loads the areas and slots again after a refused order. If the chosen pickup place or slot is gone, opens the step
    * where the shopper can choose another, and returns true.
    */
-  private async reopenStepIfGone(): Promise<boolean> {
+  private async repeatStepIfTimesChanged(): Promise<boolean> {
     const { delivery, steps } = this;
     const isNew = await this.staying(delivery.renewTimes(() => !steps.isPlacing));
     const step = isNew ? delivery.stepToRepeat : undefined;

@@ -3,7 +3,7 @@ import type { SlotDay, TimeSlot } from '../../areas/types';
 import type { CartLine } from '../../cart/types';
 import type { BranchArea, TimesDetails } from '../types';
 import { findItemsLimitProblem } from './items-limit';
-import { findChosenSlot, isChosenTimeAvailable, putFirst, deliveryChoicesOf } from './slots';
+import { findChosenSlot, isChosenTimeAvailable, putTypeFirst, deliveryChoicesOf } from './slots';
 
 const slot = (id: number, hour = 8, more: Partial<TimeSlot> = {}): TimeSlot => ({
   id,
@@ -114,10 +114,10 @@ it('can sort slots by the start time that shoppers see instead of the real one',
 it('lists an express slot once, before the other slots of the day', () => {
   const today = day('2026-03-02', [slot(1)], true);
   const quick = slot(7, 8, { type: 5 });
-  expect(putFirst(today, quick)).toBe(quick);
+  expect(putTypeFirst(today, quick)).toBe(quick);
   // Sorting may have moved the slot in the meantime.
   today.times.reverse();
-  expect(putFirst(today, { ...quick })).toBe(quick);
+  expect(putTypeFirst(today, { ...quick })).toBe(quick);
   expect(today.times.map(({ id }) => id)).toEqual([7, 1]);
 });
 

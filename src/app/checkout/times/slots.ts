@@ -12,7 +12,7 @@ export const deliveryChoicesOf = ({ localDelivery, shipping }: Times = {}): Deli
 ];
 
 /** Returns whether there is an express slot that isn't full. */
-export function hasFreeExpress({ localDelivery }: Times = {}): boolean {
+export function hasFreeExpressSlot({ localDelivery }: Times = {}): boolean {
   const slot = localDelivery?.[EXPRESS_DELIVERY];
   return !!slot && !slot.isFull;
 }
@@ -40,7 +40,7 @@ export function findChosenSlot(
   if (regular) return { deliveryDay: regular, deliveryTime: regular.times.find(isWanted) };
   // Express slots and deliveries within hours or days belong to no particular day, so they count for the first one. An
   // area may have only such slots, and no days.
-  const express = hasFreeExpress(times) ? local[EXPRESS_DELIVERY] : undefined;
+  const express = hasFreeExpressSlot(times) ? local[EXPRESS_DELIVERY] : undefined;
   const special = [local[DELIVERY_WITHIN_HOURS], express, local[DELIVERY_WITHIN_DAYS]].find(isWanted);
   return special ? { deliveryDay: days[0] ?? (deliveryDay as SlotDay), deliveryTime: special } : {};
 }
@@ -75,7 +75,7 @@ export function isChosenTimeAvailable(details: TimesDetails = {}): boolean {
 /**
  * Puts the slot first in the day, and returns it. If the day already has a slot of this type, uses that one instead.
  */
-export function putFirst(day: SlotDay, slot: TimeSlot): TimeSlot {
+export function putTypeFirst(day: SlotDay, slot: TimeSlot): TimeSlot {
   const first = day.times.find(({ type }) => type === slot.type) ?? slot;
   day.times = [first, ...day.times.filter(each => each !== first)];
   return first;

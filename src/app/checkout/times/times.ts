@@ -36,7 +36,7 @@ import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
 import { ExpressFit } from './express-fit';
 import { findItemsLimitProblem } from './items-limit';
-import { findChosenSlot, findChosenDay, hasFreeExpress, putFirst, deliveryChoicesOf } from './slots';
+import { findChosenSlot, findChosenDay, hasFreeExpressSlot, putTypeFirst, deliveryChoicesOf } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
@@ -152,7 +152,7 @@ export class CheckoutTimesCtrl implements DoCheck {
       // In express mode, the shopper wants an express slot. If there is none, they have to choose a later slot
       // themselves.
       const isExpressWanted = this.mode.isExpress && this.draft.method === DELIVERY && !details.deliveryTime;
-      if (isExpressWanted && !hasFreeExpress(entry.times)) details.isTimeGone = true;
+      if (isExpressWanted && !hasFreeExpressSlot(entry.times)) details.isTimeGone = true;
     }
     this.setUpArea();
   }
@@ -227,11 +227,11 @@ export class CheckoutTimesCtrl implements DoCheck {
     sortSlots(days, !!twoHourLaw && this.draft.isDelivery);
     const [first] = days;
     first.times ??= [];
-    const withinDays = local[DELIVERY_WITHIN_DAYS] && putFirst(first, local[DELIVERY_WITHIN_DAYS]);
+    const withinDays = local[DELIVERY_WITHIN_DAYS] && putTypeFirst(first, local[DELIVERY_WITHIN_DAYS]);
     if (withinDays && isWithinDaysOnly) Object.assign(details, { deliveryDay: first, deliveryTime: withinDays });
     const quick = local[this.fit.expressType];
     if (quick && !quick.isFull) {
-      const slot = putFirst(first, quick);
+      const slot = putTypeFirst(first, quick);
       slot.disabled = !!this.fit.findProblem(slot);
     }
     this.timesSlots = days;

@@ -16,7 +16,7 @@ import { Orders } from '../../orders/orders';
 import type { Order } from '../../orders/types';
 import { OrderContents } from '../order-contents';
 import { isRememberCardsMode } from '../../payments/offered-methods';
-import { StepFrame, replaceShopBars } from '../step-frame/step-frame';
+import { StepFrame, setUpStepFrame } from '../step-frame/step-frame';
 import type { UpdateType } from '../types';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
@@ -51,7 +51,7 @@ export class UpdateOrderCtrl implements OnInit {
   protected isReady = false;
 
   constructor() {
-    replaceShopBars(() => !!this.steps.step.back);
+    setUpStepFrame(() => !!this.steps.step.back);
   }
 
   ngOnInit(): void {

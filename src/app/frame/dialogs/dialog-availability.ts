@@ -25,12 +25,12 @@ export class DialogAvailability {
     const shell = this.native.shell && (await this.native.ready);
     if (!shell?.permissions || !shell.trackingTransparency) return;
     const before = this.turn;
-    this.turn = before.then(() => waitUntilDecided(shell, permission));
+    this.turn = before.then(() => waitUntilDecidedOrLate(shell, permission));
     await before;
   }
 }
 
-async function waitUntilDecided(shell: NativeShell, permission: Permission): Promise<void> {
+async function waitUntilDecidedOrLate(shell: NativeShell, permission: Permission): Promise<void> {
   for (let second = 0; second < PATIENCE[permission]; second++) {
     await wait(1000);
     if (await isDecided(shell, permission).catch(() => false)) break;

@@ -115,7 +115,7 @@ export class Destination {
    * Notes that a screen is loading, and forgets any other screen that the shopper wanted to open. `step` is the
    * transition, if it adds an entry to the history.
    */
-  noteLoadingScreen(opening: Opening, step?: Promise<unknown>): void {
+  noteScreenBeingOpened(opening: Opening, step?: Promise<unknown>): void {
     const address = this.urlOf(opening);
     if (address !== this.target?.address) this.forgetWantedScreen();
     this.next = step && address;

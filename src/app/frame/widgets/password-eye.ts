@@ -62,12 +62,12 @@ export class PasswordEye {
 
   constructor() {
     // The label may also contain the field's error message, which gets its id during the first rendering.
-    // `labelFieldWithoutEye` gives new ids to all parts of the label that have none, so it has to wait.
-    afterNextRender(() => this.labelFieldWithoutEye());
+    // `excludeEyeFromLabel` gives new ids to all parts of the label that have none, so it has to wait.
+    afterNextRender(() => this.excludeEyeFromLabel());
   }
 
   /** Names the field after all parts of its label except this button, whose text doesn't belong to the field's name. */
-  private labelFieldWithoutEye(): void {
+  private excludeEyeFromLabel(): void {
     const { field } = this;
     const said = [...(field?.labels?.[0]?.children ?? [])].filter(part => part !== field && part !== this.element);
     for (const part of said) part.id ||= `password_label_${parts++}`;

@@ -135,7 +135,7 @@ export class LoyaltyClubCtrl implements OnInit {
     const { destroyed, events, root } = this;
     this.clubId = this.state.params['club'] ?? undefined;
     events.on('login', () => void this.open(), destroyed);
-    events.on('loyaltyLoginActionsFinished', () => this.updateMembershipsAndPrefill(), destroyed);
+    events.on('loyaltyLoginActionsFinished', () => this.updateMembershipsAndPrefillLookup(), destroyed);
     // Shows a new member their card, which is at the top of the screen.
     events.on('loyaltyLogin', scrollToTop, destroyed);
     // From an open club, "back" first returns to the list of clubs.
@@ -152,7 +152,9 @@ export class LoyaltyClubCtrl implements OnInit {
     // Reloads the account, because the shopper may have become a member since it was loaded: through an order, on
     // another device or at the club itself.
     if (!this.loggedIn) return;
-    quietly(this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.updateMembershipsAndPrefill()));
+    quietly(
+      this.user.getUserSettings(true, { fireAndForgot: true }).then(() => this.updateMembershipsAndPrefillLookup()),
+    );
   }
 
   /** Called when the URL's parameters have changed, for example by a link to the list of clubs. */
@@ -312,7 +314,7 @@ export class LoyaltyClubCtrl implements OnInit {
     this.joinClubActive = !!joinClubActive;
     this.connectClubActive = !!connectClubActive;
     quietly(this.confirm());
-    this.updateMembershipsAndPrefill();
+    this.updateMembershipsAndPrefillLookup();
     this.prefillRegistration();
     this.known = { ...this.registerData };
     Object.assign(this.registerData, this.draft[driver.id]);
@@ -358,7 +360,7 @@ export class LoyaltyClubCtrl implements OnInit {
       // account is reloaded.
       if (isOutage(failure)) await quietly(this.user.getUserSettings(true, { fireAndForgot: true }));
     }
-    this.updateMembershipsAndPrefill();
+    this.updateMembershipsAndPrefillLookup();
     this.inProgress = false;
   }
 
@@ -395,7 +397,7 @@ export class LoyaltyClubCtrl implements OnInit {
     const isWaiting = membership && !membership.loyaltyVerificationStatus;
     if (!driver?.clientConfig?.url?.registrationUrl || !isWaiting) return;
     await this.connection.confirmAndReloadUser(CLUB_365, { fireAndForgot: true });
-    this.updateMembershipsAndPrefill();
+    this.updateMembershipsAndPrefillLookup();
   }
 
   private updateMemberships(): void {
@@ -407,7 +409,7 @@ export class LoyaltyClubCtrl implements OnInit {
     );
   }
 
-  private updateMembershipsAndPrefill(): void {
+  private updateMembershipsAndPrefillLookup(): void {
     if (!this.loggedIn) return;
     this.updateMemberships();
     const card = this.userLoyaltyClub?.loyaltyCardId;

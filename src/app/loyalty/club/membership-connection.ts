@@ -63,7 +63,7 @@ export class MembershipConnection {
   /** Asks the shopper to add the club's credit card, which makes them a member. */
   async addClubCreditCard({ clientConfig }: LoyaltyDriver): Promise<void> {
     const { PaymentsService } = await loadWithRetries(() => import('../../payments/payments-service'));
-    await this.runBeforeReload(async () => {
+    await this.holdBackReloadDuring(async () => {
       // Counts the cards before a new one is added, because `getUserSettings` always returns the same object.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
       await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
@@ -118,7 +118,7 @@ export class MembershipConnection {
     const data = { ...values, branchId: this.chosen.branch?.id, retailerLoyaltyClubDriverId: driver.id };
     try {
       if (!product?.registerRetailerProductId) return await this.registerNow(data);
-      await this.addMembershipAndLeave(data, product.registerRetailerProductId);
+      await this.addToCartAndLeave(data, product.registerRetailerProductId);
     } catch (failure) {
       await this.design.alert(failureText(failure));
       throw failure;
@@ -144,7 +144,7 @@ export class MembershipConnection {
     const inputs = { url: `${page}${this.session.getUserLoginData()?.uid}` };
     const isClosed = await succeeds(this.design.dialog({ load, inputs, clickOutsideToClose: false }));
     if (!isClosed) return;
-    await this.runBeforeReload(async () => {
+    await this.holdBackReloadDuring(async () => {
       const { id, loyaltyClubs } = await this.confirmAndReloadUser(loyaltyClubDriverId);
       const membership = loyaltyClubs?.find(each => each.loyaltyClubDriverId === loyaltyClubDriverId);
       if (!membership?.loyaltyVerificationStatus) return;
@@ -155,7 +155,7 @@ export class MembershipConnection {
   }
 
   /** Adds the membership to the cart. It begins when the shopper places the order. */
-  private async addMembershipAndLeave(registerData: object, id: number): Promise<void> {
+  private async addToCartAndLeave(registerData: object, id: number): Promise<void> {
     const params = { isDefault: true, start: 0, max: 1, orderBy: 'Id' };
     const { clubs = [] } = await this.api.request<{ clubs?: { id: number }[] }>(
       { url: '/v2/retailers/:rid/loyalty', params },
@@ -214,7 +214,7 @@ export class MembershipConnection {
     this.events.emit('loyaltyLogin');
   }
 
-  private async runBeforeReload(work: () => Promise<void>): Promise<void> {
+  private async holdBackReloadDuring(work: () => Promise<void>): Promise<void> {
     const reload = this.session.holdBackReload();
     await work().finally(reload);
     // If the app isn't about to reload, loads the cart again, because a second club card may have changed the prices.

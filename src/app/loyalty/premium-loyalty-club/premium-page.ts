@@ -159,7 +159,7 @@ export class PremiumPage {
     return all.filter(({ question, answer }) => question && answer);
   }
 
-  repeatsSignIn({ type }: PageComponent): boolean {
+  hasSignInAfter({ type }: PageComponent): boolean {
     const { isDuplicate, duplicateAfter } = this.signInContent ?? {};
     return !!isDuplicate && !!duplicateAfter?.includes(type) && REPEATING.includes(type);
   }

@@ -225,7 +225,7 @@ export class CartSwap {
       if (sent ? sent.cartId === cart.serverCartId : edit.order) beginNextCart(cart, sent?.quantities);
       this.clearEditState();
     })
-      .then(() => this.waitUntilResultRead())
+      .then(() => this.waitUntilCheckoutLeft())
       .then(() => this.runAfterOthers(() => this.own.restorePlaceAndCart()));
     // The cached last order is out of date.
     orders.lastOrder = null;
@@ -236,7 +236,7 @@ export class CartSwap {
    * If the app has to reload for the shopper's own branch, waits until the shopper has left the payment screens, where
    * they read what has become of the order.
    */
-  private async waitUntilResultRead(): Promise<void> {
+  private async waitUntilCheckoutLeft(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
     do await this.destination.nextArrival();

@@ -129,7 +129,7 @@ it('if the login expires while the shopper edits an order, their previous branch
   await edit.beginEdit(4);
   await settled();
   // An expired login clears the device like this. A guest has no cart.
-  onDevice.clearExcept(onDevice.keysOf('place', 'returning'));
+  onDevice.clearPersonalExcept(onDevice.keysOf('place', 'returning'));
   backEnd.carts.clear();
   TestBed.resetTestingModule();
   openDevice(backEnd);

@@ -53,7 +53,7 @@ export class OwnCart {
    * then gets a new cart with the same products.
    */
   async restorePlaceAndCart(isFree = true): Promise<void> {
-    await this.waitUntilAlertsClosed();
+    await this.waitForAlertsBeforeBranchChange();
     // If two tabs switched back at the same time, both would add the current cart's products to the shopper's own cart.
     await runExclusively('ownCart', async () => {
       const { cart } = this;
@@ -84,7 +84,7 @@ export class OwnCart {
    * If the order is from another branch than the shopper's own, the app reloads to go back there. Before that, waits
    * until the shopper has read and closed the alerts about the order.
    */
-  private async waitUntilAlertsClosed(): Promise<void> {
+  private async waitForAlertsBeforeBranchChange(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
     while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');

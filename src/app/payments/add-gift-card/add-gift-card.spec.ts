@@ -42,7 +42,7 @@ function open({
       { provide: Config, useValue: config },
       { provide: OpenDialog, useValue: { options: {}, hide, restoreAndKeep: () => undefined } },
       { provide: PaymentsService, useValue: { getGiftCardBalance, addMaxGiftCard } },
-      { provide: StoredCards, useValue: { askBillingAddress: async () => ({}) } },
+      { provide: StoredCards, useValue: { offerAddressForBilling: async () => ({}) } },
     ],
   });
   const fixture = TestBed.createComponent(AddGiftCardCtrl);

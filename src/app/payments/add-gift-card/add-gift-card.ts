@@ -215,7 +215,7 @@ export class AddGiftCardCtrl implements OnInit {
     entry.isBusy = true;
     entry.errorMessage = undefined;
     try {
-      const options = await this.stored.askBillingAddress(this.addressDetails());
+      const options = await this.stored.offerAddressForBilling(this.addressDetails());
       const answer = await (id === FINITI
         ? this.payments.addFinitiCard(options)
         : this.payments.addMaxGiftCard(options));

@@ -52,7 +52,7 @@ export function preselectStored(details: PaymentDetails, user: UserSettings): vo
  * Waits until `reading` has loaded the shopper's account again, and then preselects cards and a PayPal account in
  * `details`. Prefers a credit card that is new in the account.
  */
-export async function preselectAfterLoading(
+export async function preselectNewOrStored(
   reading: Promise<unknown>,
   details: PaymentDetails,
   user: UserSettings,

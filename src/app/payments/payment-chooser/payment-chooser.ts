@@ -27,14 +27,14 @@ import { basicBill } from '../bill';
 import { setCashbackClub, applyPointsBalance } from '../cashback';
 import { ebtEligibleOf, recalculate } from '../ebt-amounts';
 import { findEbtProblem, isEbtOffered } from '../ebt-branch-settings';
-import { dropExceedingGiftCards, redeemedGiftCardIds } from '../gift-cards';
+import { dropGiftCardsIfOverTotal, redeemedGiftCardIds } from '../gift-cards';
 import { PAYMENT_METHODS, traitsOf } from '../methods';
 import { isRememberCardsMode, methodsForChange, offeredMethods, partialMethods } from '../offered-methods';
 import { PaymentsService } from '../payments-service';
 import { StoredCards } from '../stored-cards';
 import type { CheckoutPaymentMethod, PaymentDetails } from '../types';
 import { isVoucher } from '../voucher';
-import { chargeableAccounts, preselectAfterLoading, preselectStored } from './default-choice';
+import { chargeableAccounts, preselectNewOrStored, preselectStored } from './default-choice';
 import { EbtPayment } from './ebt-payment/ebt-payment';
 import { GiftCardsSection } from './gift-cards/gift-cards';
 import { Missing } from './missing';
@@ -140,9 +140,9 @@ export class PaymentChooser implements OnInit {
     details.paymentsNumber ??= 1;
     preselectStored(details, user);
     const methods = offeredMethods(config, this.deliveryTypeId(), user);
-    this.setOfferedMethods(this.order() ? methodsForChange(methods) : methods);
+    this.offerAndPreselectMethods(this.order() ? methodsForChange(methods) : methods);
     const { total } = this.cart;
-    this.hasDropped = !total.calculating && dropExceedingGiftCards(details, basicBill(total));
+    this.hasDropped = !total.calculating && dropGiftCardsIfOverTotal(details, basicBill(total));
     if (this.order()) return;
     setCashbackClub(details, config, this.loyalty);
     void this.loadPoints();
@@ -155,7 +155,7 @@ export class PaymentChooser implements OnInit {
    */
   findProblemOrAddCode(): ValidationResult | undefined | Promise<ValidationResult | undefined> {
     const find = () => {
-      this.problem = this.order() ? this.findUpdateProblem() : this.findOrderProblem();
+      this.problem = this.order() ? this.findUpdateProblem() : this.findChoiceProblem();
       const promo = this.promo();
       return this.problem ?? (promo?.hasUncheckedCode ? promo.addUncheckedCode() : undefined);
     };
@@ -176,7 +176,7 @@ export class PaymentChooser implements OnInit {
     return !!userCashbackLoyalty?.redeemedPointsAmount && !isStandAlonePaymentMethod;
   }
 
-  private findOrderProblem(): ValidationResult | undefined {
+  private findChoiceProblem(): ValidationResult | undefined {
     const details = this.paymentDetails();
     const isLost = details.pointsBalance === 'failed' && this.arePointsUsed;
     if (isLost && this.presentLoyaltyPointsComponent()) return { selector: 'points-payment button' };
@@ -272,14 +272,14 @@ export class PaymentChooser implements OnInit {
    * be loaded after a card was added or removed.
    */
   protected reloadStoredCards(): Promise<void> {
-    return preselectAfterLoading(
+    return preselectNewOrStored(
       this.users.getUserSettings(true, { hideError: true }),
       this.paymentDetails(),
       this.user,
     );
   }
 
-  private setOfferedMethods(methods: CheckoutPaymentMethod[]): void {
+  private offerAndPreselectMethods(methods: CheckoutPaymentMethod[]): void {
     const details = this.paymentDetails();
     const withEbt = isEbtOffered(
       this.config,

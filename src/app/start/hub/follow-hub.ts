@@ -17,7 +17,7 @@ const VISIT_MS = 5000;
  * tells the hub which screen is open. The URL of such a frame contains `hubId`. If it was opened outside a frame, opens
  * the hub instead.
  */
-export async function connectToHub(): Promise<void> {
+export async function connectOrRedirectToHub(): Promise<void> {
   const hub = hubRetailer();
   const [config, events] = [inject(Config), inject(Events)];
   const [hubs, state, transitions] = [inject(HubService), inject(StateService), inject(TransitionService)];

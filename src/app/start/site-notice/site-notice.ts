@@ -8,7 +8,7 @@ import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
-import { onReturnToApp } from '../../frame/when-back';
+import { onReturnOrReconnect } from '../../frame/when-back';
 
 const ASK_EVERY = 3 * 60_000;
 
@@ -61,7 +61,7 @@ export class SiteNotice implements OnInit {
   readonly ok = input(false);
 
   constructor() {
-    onReturnToApp(() => this.reloadIfStatusChanged());
+    onReturnOrReconnect(() => this.reloadIfStatusChanged());
   }
 
   ngOnInit(): void {

@@ -153,7 +153,7 @@ export class UnifiedCode extends CodeLogin {
    * Shows the next step after a refused login. The code may have been right, for example if the shopper has no account
    * yet. If the reason isn't known here, the code counts as wrong.
    */
-  protected override countRefusalAndShowStep(refusal: unknown): void {
+  protected override handleRefusal(refusal: unknown): void {
     const { error, errObj, verifiedPhoneCredential } = getRefusal(refusal);
     const { isSingleEmailSelection } = this.retailerData().settings;
     if (error === 'User not found') this.incomplete.emit({ type: NEW_USER });

@@ -64,7 +64,7 @@ export class OneTimeCodeLogin extends CodeLogin {
     return () => this.loggedIn.emit();
   }
 
-  protected override countRefusalAndShowStep(refusal: Partial<RequestError>): void {
+  protected override handleRefusal(refusal: Partial<RequestError>): void {
     const { otpUserBlockAttempts } = this.retailerData().settings;
     if (!isSuspended(refusal.response?.error)) return this.countWrongCode(otpUserBlockAttempts);
     this.showAccountSuspended = true;

@@ -8,7 +8,7 @@ import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
 import { mayAutoAdvance } from '../../../frame/motion';
 import { quietly } from '../../../frame/quietly';
-import { onReturnToApp } from '../../../frame/when-back';
+import { onReturnOrReconnect } from '../../../frame/when-back';
 import { IconButton } from '../../../frame/widgets/icon-button';
 import { isOrderOpen } from '../../../orders/edit/edit-policy';
 import { Orders } from '../../../orders/orders';
@@ -71,7 +71,7 @@ export class HomePageBubble {
     events.on('orders.cancelOrder', hideOrderAndRefresh, destroyRef);
     events.on('editOrder.polling', order => isOrderOpen(order) || hideOrderAndRefresh(), destroyRef);
     // Another device may have placed an order meanwhile. An order that is already shown updates itself.
-    onReturnToApp(() => this.hasOrder || refresh());
+    onReturnOrReconnect(() => this.hasOrder || refresh());
     destroyRef.onDestroy(() => {
       clearTimeout(this.timer);
       clearTimeout(this.nextTry);
@@ -117,7 +117,7 @@ export class HomePageBubble {
     this.startX = event.changedTouches[0].clientX;
   }
 
-  protected endSwipe(event: TouchEvent): void {
+  protected switchIfSwiped(event: TouchEvent): void {
     const isSwipe = Math.abs(event.changedTouches[0].clientX - this.startX) > 40;
     if (isSwipe && this.hasOrder && this.message) this.switchOrderAndMessage();
   }

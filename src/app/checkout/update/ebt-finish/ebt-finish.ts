@@ -35,7 +35,7 @@ export class EBTFinishPaymentCtrl {
     if (!this.resplit || this.draft.order) void steps.leave({ isCorrection: true });
   }
 
-  protected deliveryText({ order }: Resplit): string {
+  protected getDeliveryTypeName({ order }: Resplit): string {
     const { DELIVERY, PICKUP } = DELIVERY_TYPES;
     return { [DELIVERY]: 'Delivery', [PICKUP]: 'Pickup' }[order.branchDeliveryTypeId as 1] ?? '';
   }

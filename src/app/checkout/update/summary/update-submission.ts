@@ -50,7 +50,7 @@ export class UpdateSubmission {
     steps.isSending = false;
     if (ending?.is === 'placed') return this.endEditAndConfirm(order, shown);
     if (ending?.is === 'given up' && !steps.checkOrderOrLeave()) return;
-    if (ending?.is === 'refused' && draft.isEdit && !(await this.explainAndMaybeLeave(ending.failure))) return;
+    if (ending?.is === 'refused' && draft.isEdit && !(await this.explainAndMaybeStay(ending.failure))) return;
     if (ending?.is === 'refused' && !draft.isEdit) return this.offerRetry(ending.failure);
     // If a payment page was closed or has failed, offers a retry, but only for changes that the store has made.
     if (ending?.is === 'given up' && ending.reason && !draft.isEdit) return this.offerRetry(ending.reason);
@@ -118,7 +118,7 @@ export class UpdateSubmission {
   }
 
   /** Handles a refused update. Returns whether the order is still being edited. */
-  private async explainAndMaybeLeave(failure: OrderFailure): Promise<boolean> {
+  private async explainAndMaybeStay(failure: OrderFailure): Promise<boolean> {
     let isInEdit = true;
     await this.failed.explainAndMaybeEndEdit(failure, () => {
       isInEdit = false;

@@ -73,12 +73,12 @@ export class UpdateCvvConfirmDialog implements OnInit {
     "The three-digit CVV number is printed on the signature panel on the back of the card immediately after the card's account number";
 
   ngOnInit(): void {
-    this.setCards(this.user.settings.creditCards);
+    this.setCardsAndClearCvv(this.user.settings.creditCards);
     this.user.getUserSettings(true).then(
       ({ creditCards = [] }) => {
-        // `setCards` clears the CVV that the shopper may have typed, so call it only if the cards have changed.
+        // Only if the cards have changed, because this clears the CVV that the shopper may have typed.
         if (!this.isFixed() && JSON.stringify(creditCards) !== JSON.stringify(this.creditCards)) {
-          this.setCards(creditCards);
+          this.setCardsAndClearCvv(creditCards);
         }
       },
       () => undefined,
@@ -110,7 +110,7 @@ export class UpdateCvvConfirmDialog implements OnInit {
     this.close({});
   }
 
-  private setCards(stored: CreditCard[] = []): void {
+  private setCardsAndClearCvv(stored: CreditCard[] = []): void {
     const digits = this.lastFourDigits() ?? '';
     const current = stored.find(({ lastFourDigits }) => lastFourDigits === digits);
     // If the shopper has removed the order's card from their account, only its last four digits are known.

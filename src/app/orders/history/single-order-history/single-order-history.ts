@@ -16,7 +16,7 @@ import { quietly } from '../../../frame/quietly';
 import { createScreenReplacer } from '../../../frame/routing/giving-way';
 import { staying } from '../../../frame/staying';
 import { task } from '../../../frame/task';
-import { onReturnToApp, refreshWhenOld } from '../../../frame/when-back';
+import { onReturnOrReconnect, refreshWhenOld } from '../../../frame/when-back';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
@@ -74,7 +74,7 @@ export class SingleOrderHistoryCtrl {
     const refresh = () => void this.load();
     events.on('orders.cancelOrder', refresh, destroyRef);
     events.on('order.update.timeslot.refresh', refresh, destroyRef);
-    onReturnToApp(() => this.reloadIfChanged());
+    onReturnOrReconnect(() => this.reloadIfChanged());
     refreshWhenOld(() => this.loadOrder({ fireAndForgot: true }));
     refresh();
   }

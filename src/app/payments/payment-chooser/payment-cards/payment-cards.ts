@@ -16,7 +16,7 @@ import type { AddressDetails, ValidationResult } from '../../../checkout/types';
 import { CvvPicture } from '../../fields/cvv-picture';
 import { FieldHelp } from '../../fields/field-help';
 import { isCvv } from '../../fields/cvv';
-import { preselectAfterLoading } from '../default-choice';
+import { preselectNewOrStored } from '../default-choice';
 import { StoredCards } from '../../stored-cards';
 import type { PaymentDetails } from '../../types';
 import { Missing } from '../missing';
@@ -95,7 +95,7 @@ export class PaymentCards {
     this.isAdding = true;
     try {
       const add = () =>
-        preselectAfterLoading(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
+        preselectNewOrStored(this.stored.addCreditCard(this.addressDetails()), this.details(), this.user);
       const clubCard = () => this.session.getUserLoginData()?.loyaltyClubCardId;
       const before = clubCard();
       const { creditCard } = this.details();
