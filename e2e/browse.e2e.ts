@@ -208,7 +208,7 @@ test('if no product matches the filters of a list, a button clears them', async 
   await expect(tiles(page).first()).toBeVisible();
 });
 
-test('clearing the filters for the whole shop doesn’t close the dialog with the list’s own filters', async ({
+test('closing the dialog with the filters for the whole shop leaves the dialog with the list’s filters open', async ({
   page,
 }) => {
   await page.goto('/categories/200/products');
@@ -223,7 +223,7 @@ test('clearing the filters for the whole shop doesn’t close the dialog with th
   await expect(page.getByRole('dialog')).toHaveCount(1);
 });
 
-test('a shopper can switch off a filter for the whole shop in just one product list', async ({ page }) => {
+test('a filter for the whole shop can be removed from a single product list', async ({ page }) => {
   await page.goto('/categories/200/products');
   await expect(tiles(page).first()).toBeVisible();
   const asked = collectQueries(page, /\/products$/);

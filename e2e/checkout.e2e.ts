@@ -244,7 +244,7 @@ test.describe('in a shop that changes the branch without asking the shopper', ()
   });
 });
 
-test('choosing another delivery time changes the total, even if the shopper returns with “forward”', async ({
+test('choosing another delivery time changes the total, even if the browser’s “forward” opens the payment step', async ({
   page,
   demo,
 }) => {
@@ -304,7 +304,10 @@ test.describe('in a shop whose prices depend on the delivery time', () => {
     await expect(page).toHaveURL(step('payment'));
   });
 
-  test('if the prices load slowly, an earlier tap on “Next” doesn’t place the order', async ({ page, demo }) => {
+  test('tapping “Next” while the prices are still loading opens the summary, but doesn’t place the order', async ({
+    page,
+    demo,
+  }) => {
     const before = demo.state.orders.length;
     await beginCheckout(page);
     await nextButton(page).click();

@@ -76,7 +76,7 @@ test('a shopper who declines to renew a club membership can still renew it on th
   await expect(club.getByText("You can enjoy the club's benefits in this order")).toBeVisible();
 });
 
-test('after a link to the checkout, a shopper who doesn’t renew their club membership sees the cart', async ({
+test('opening the checkout’s URL leads to the cart if the shopper doesn’t renew their expired club membership', async ({
   page,
   demo,
 }) => {

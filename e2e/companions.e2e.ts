@@ -87,7 +87,10 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
-  test('a link that opens the shop inside the hub doesn’t pass on the login', async ({ page, demo }) => {
+  test('a link that opens the shop inside the hub doesn’t pass the shopper’s login on to the hub', async ({
+    page,
+    demo,
+  }) => {
     demo.state.sessions.set('secret', 501);
     await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
     await page.goto('/specials?hubId=7&userId=501&token=secret');

@@ -195,7 +195,10 @@ test('if a coupon can no longer be used, a tap on “Clip” shows the reason', 
   await expect(page.getByRole('dialog').last()).toContainText('Coffee break: We don’t sell this product');
 });
 
-test('the order summary opens without a dialog about a coupon that needs more products', async ({ page, demo }) => {
+test('if a coupon in the cart needs more products, the order summary opens without a dialog about it', async ({
+  page,
+  demo,
+}) => {
   const { carts, coupons } = demo.state;
   await openPaymentStep(page, demo, 504);
   const retailerProductId = coupons[0].coupon!.id;

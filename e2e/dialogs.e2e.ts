@@ -93,7 +93,9 @@ test('opening another screen closes an open dialog', async ({ page }) => {
   expect(page.url()).toMatch(/\/cart$/);
 });
 
-test('links on the screen behind a dialog don’t open that dialog again', async ({ page }) => {
+test('while the login dialog is open, links on the screen behind it don’t lead to the login dialog', async ({
+  page,
+}) => {
   await page.goto('/?loginOrRegister=1');
   await page.getByRole('dialog').waitFor();
   await page.locator('qv-point-redemption a').waitFor();

@@ -42,10 +42,10 @@ test('switching between express and scheduled delivery changes the delivery fee 
 });
 
 for (const [choice, isTakenBack] of [
-  ['shopper stays with it', false],
-  ['shopper switches back', true],
+  ['still express', false],
+  ['switched back', true],
 ] as const) {
-  test(`only shoppers who stay with express delivery see a list of excluded products (${choice})`, async ({
+  test(`choosing express delivery lists the products that it excludes, unless the shopper has switched back (${choice})`, async ({
     page,
     demo,
   }) => {

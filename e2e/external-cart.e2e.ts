@@ -37,7 +37,7 @@ test('a shopper who adds wine from another website’s link is asked for their a
   await expect(page.locator('cart-line')).toHaveText([/Chardonnay/]);
 });
 
-test('after adding products from a link and closing the dialog, the shopper stays on the same screen', async ({
+test('closing the dialog right after adding a link’s products keeps the shopper on the current screen', async ({
   page,
   demo,
 }) => {

@@ -173,7 +173,7 @@ test('a filter for the whole shop also applies to the products on the home scree
   await expect.poll(() => strip.locator('qv-product-tile .name').allTextContents()).not.toEqual(before);
 });
 
-test('a tap on “Next” replaces the undelivered order with the retailer’s message', async ({ page, demo }) => {
+test('on the home screen, “Next” switches from the latest order to the retailer’s message', async ({ page, demo }) => {
   await logIn(page, demo);
   await page.goto('/');
   const bubble = page.locator('home-page-bubble');
@@ -194,7 +194,7 @@ test('an undelivered order appears above the other sections of the home screen',
   expect(tops).toEqual(tops.toSorted((a, b) => a - b));
 });
 
-test('a shopper without an undelivered order sees no placeholder for one on the home screen', async ({
+test('if all orders are delivered, the home screen shows no placeholder while it checks for new orders', async ({
   page,
   demo,
 }) => {
@@ -229,7 +229,7 @@ for (const width of [390, 1280])
     expect(isOnTop).toEqual([true, true]);
   });
 
-test('the retailer’s message doesn’t replace the undelivered order while the mouse is over the order', async ({
+test('the home screen doesn’t switch from an order to the retailer’s message while the mouse is over the order', async ({
   page,
   demo,
 }) => {

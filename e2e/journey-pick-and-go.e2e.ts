@@ -33,7 +33,10 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
 
-test('a shopper can scan the barcode on their cart in the store, and have it delivered', async ({ page, demo }) => {
+test('a shopper can scan the barcode of a full cart in the store, and have the products delivered', async ({
+  page,
+  demo,
+}) => {
   await scan(page, demo);
   await expect(page).toHaveURL(/address$/);
   // Phones may unload a page in the background, and reload it when the shopper returns.
@@ -111,7 +114,10 @@ test('the button “Start Pick & Go” looks busy until the checkout opens', asy
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
 });
 
-test('leaving while the barcode of a cart in the store is checked keeps the online cart', async ({ page, demo }) => {
+test('leaving Pick & Go while the scanned barcode is being checked keeps the shopper’s online cart', async ({
+  page,
+  demo,
+}) => {
   await shopWithRice(page, demo);
   await openPickAndGo(page, demo);
   const answer = await holdRequests(page, /cartbarcodes/);

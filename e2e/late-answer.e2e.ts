@@ -147,7 +147,10 @@ test.describe('in a shop with a loyalty club', () => {
   });
 });
 
-test('changing to a pickup point replaces the delivery fee in the cart', async ({ page, demo }) => {
+test('changing to a pickup point replaces the delivery fee with the fee of the pickup point', async ({
+  page,
+  demo,
+}) => {
   await page.goto('/');
   const release = await holdRequests(page, /\/carts\b/);
   await page.getByRole('button', { name: /^Add/ }).first().click();

@@ -197,7 +197,10 @@ test('an alert confirms the order if the confirmation screen can’t be loaded',
   await expect(placeOrderButton(page)).toBeHidden();
 });
 
-test('if an order doesn’t arrive, an alert says so, and the shopper can order again', async ({ page, demo }) => {
+test('if the request for an order doesn’t reach the back end, an alert says so, and the shopper can order again', async ({
+  page,
+  demo,
+}) => {
   const before = await openSummary(page, demo);
   await page.route(/_checkout\b/, route => route.abort());
   await placeOrderButton(page).click();

@@ -145,7 +145,10 @@ test('a shopper who changes the delivery slot can replace a product that has sol
   expect([names.includes('Fresh milk 1%'), names.includes('Fresh milk 3%')]).toEqual([true, false]);
 });
 
-test('the delivery slot doesn’t change if the order was just updated on another device', async ({ page, demo }) => {
+test('choosing a new slot has no effect if another device has just finished updating the order', async ({
+  page,
+  demo,
+}) => {
   const { order } = await openSlotsOfOrder(page, demo);
   order.cartId = 99;
   const there = structuredClone(order);
@@ -203,7 +206,11 @@ function stopSellingMilk(demo: Demo): void {
 test.describe('if a product of the order isn’t available for the new slot', () => {
   test.use({ settings: { changeTimeSlot, specialsCalculationTime: '1' } });
 
-  test('the shopper can confirm the new slot again after a failure', async ({ page, demo, inApp }) => {
+  test('if the program code for the update can’t be loaded, the shopper can confirm the new slot again', async ({
+    page,
+    demo,
+    inApp,
+  }) => {
     await blockScript(page, inApp, CODE);
     stopSellingMilk(demo);
     const { order } = await openSlotsOfOrder(page, demo);
@@ -236,7 +243,10 @@ test.describe('if a product of the order isn’t available for the new slot', ()
     expect(order.lines!.flatMap(({ type, product }) => (type === 2 ? product!.id : []))).toEqual([9003]);
   });
 
-  test('closing the list of slots keeps the quantities that the shopper changed before', async ({ page, demo }) => {
+  test('if the shopper changes a quantity and then closes the list of slots, the new quantity stays', async ({
+    page,
+    demo,
+  }) => {
     const { id } = openOrder(demo);
     stopSellingMilk(demo);
     await (await openEditDialog(page, demo)).click();

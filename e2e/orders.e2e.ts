@@ -142,7 +142,7 @@ test('“Update order” has no effect while the order is still loading', async 
   await expect(page.getByRole('main')).not.toContainText('has been updated');
 });
 
-test('“Update order” shows an alert if its code can’t be loaded', async ({ page, demo, inApp }) => {
+test('“Update order” shows an alert if the program code for it can’t be loaded', async ({ page, demo, inApp }) => {
   await blockScript(page, inApp, /\/edit-entry-[^/]*\.js$/);
   await shopWithRice(page, demo);
   const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;

@@ -54,7 +54,10 @@ test('the shop doesn’t store the number of a credit card that the shopper adds
   await expect(page).toHaveURL('/');
 });
 
-test('in the account, “Retry” shows a new credit card after the network has failed', async ({ page, demo }) => {
+test('if the network fails after a shopper has added a credit card in their account, “Retry” shows the card', async ({
+  page,
+  demo,
+}) => {
   await openAccount(page, demo);
   await page.getByRole('button', { name: 'Add card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();

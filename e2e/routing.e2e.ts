@@ -201,7 +201,7 @@ test.describe('while the previous screen is loading after “back”', () => {
     await expect.poll(() => address(page.url())).toBe('/');
   });
 
-  test('a tap on a link to the screen that is still visible cancels “back”', async ({ page }) => {
+  test('a link to the current screen cancels “back”', async ({ page }) => {
     await clickLink(page, '/');
     await expect.poll(() => page.evaluate(() => history.state.position)).toBe(2);
   });

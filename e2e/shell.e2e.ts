@@ -7,7 +7,7 @@ const field = (page: Page) => page.getByRole('search').locator('input');
 test.describe('if the search field suggests texts instead of products', () => {
   test.use({ retailer: { searchAutocompleteIsActive: false } });
 
-  test('a shopper can search only among the specials', async ({ page }) => {
+  test('a shopper can choose a suggestion that searches only the specials', async ({ page }) => {
     await page.goto('/categories');
     await bar(page).getByText('Specials').tap();
     await expect(page).toHaveURL(/\/specials$/);

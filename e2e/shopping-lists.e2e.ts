@@ -168,7 +168,10 @@ test.describe('if products on shopping lists can be ticked', () => {
     expect(cartContents(demo).join()).not.toContain('Eggs');
   });
 
-  test('an alert appears if the options of a ticked product, such as its cut, are missing', async ({ page, demo }) => {
+  test('“Add to cart” shows an alert if the shopper has yet to choose how a ticked product is cut', async ({
+    page,
+    demo,
+  }) => {
     const cut = demo.state.products.find(({ productProperties }) => productProperties?.length)!;
     demo.state.shopLists[0].items.push({ productId: cut.productId, quantity: 1 });
     await page.goto('/shop-lists/1');

@@ -116,7 +116,10 @@ test.describe('in the older design of specials', () => {
     expect(asked).toHaveLength(count);
   });
 
-  test('in the dialog of a special, a tap on a product’s badge opens another special', async ({ page, demo }) => {
+  test('if a product is in two specials, its badge in the dialog of one special opens the other', async ({
+    page,
+    demo,
+  }) => {
     const { special } = demo.state.specials.find(({ special }) => /barbecue/.test(special.description!))!;
     await page.goto('/specials');
     await page.goto(`/specials?special=${special.id}`);

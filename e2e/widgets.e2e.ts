@@ -310,7 +310,7 @@ test('a button below a long text is visible even before the shopper scrolls down
   await expect(product).not.toHaveClass(/sticky-actions/);
 });
 
-test('the borders of a city or a hand-drawn area can be added to a map', async ({ page }) => {
+test('in the map editor, an area can be added by the name of a city, or drawn by hand', async ({ page }) => {
   const ring = [
     [34.98, 31.99],
     [35.02, 31.99],

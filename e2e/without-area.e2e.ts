@@ -29,7 +29,10 @@ test.describe('a visitor who hasn’t chosen a delivery area', () => {
     await expect(page.locator('#my-cart')).toContainText('1');
   });
 
-  test('can’t add a product without choosing an area, but keeps the products in the cart', async ({ page, demo }) => {
+  test('can’t add a new product without choosing an area, but keeps what was in the cart before', async ({
+    page,
+    demo,
+  }) => {
     delete demo.state.shoppers.find(({ id }) => id === 501)!.areaId;
     await shopWithRice(page, demo);
     await page.goto('/categories/100/products');
@@ -121,7 +124,7 @@ test.describe('a visitor who hasn’t chosen a delivery area', () => {
       retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
     });
 
-    test('sees the specials of the first branch that the retailer hasn’t disabled', async ({ page }) => {
+    test('sees the specials of the first open branch', async ({ page }) => {
       await page.goto('/specials');
       await expect(page.locator('qv-special-tile').first()).toBeVisible();
       expect(await stored(page, 'zentaroBranchId')).toBe('2');
@@ -158,7 +161,7 @@ test.describe('a visitor who hasn’t chosen a delivery area', () => {
   test.describe('in a shop of several retailers, with a link to a branch', () => {
     test.use({ mobileData: { multiRetailers: { is: true, retailers } } });
 
-    test('isn’t asked for the area again after a reload', async ({ page }) => {
+    test('isn’t asked for the area again after choosing one and reloading the page', async ({ page }) => {
       await page.goto('/?branchId=2');
       const dialog = page.locator('qv-dialog-container');
       await page.locator('#area').fill('Haifa');
