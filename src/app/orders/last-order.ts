@@ -47,7 +47,7 @@ export class LastOrder {
   private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** Undefined until the order is loaded, or if there is none. */
+  /** Undefined until the order is loaded, if there is none, or if the store has blocked it from being edited. */
   order?: Order;
   private hasFetched = false;
   /**

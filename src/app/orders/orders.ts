@@ -102,7 +102,7 @@ export class Orders {
   }
 
   /**
-   * The barcode of the shopping cart that the shopper has scanned in the store for Pick & Go. It is stored, because the
+   * The barcode of the shopping cart that the shopper has scanned in a branch for Pick & Go. It is stored, because the
    * phone may reload the app before the order is placed.
    */
   get barcode(): string | null {

@@ -19,8 +19,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   }),
   provideAppInitializer(() => {
     const edit = inject(OrderEdit);
-    // Pick & Go, for shoppers in the store, uses a separate cart. Switches back to the shopper's own cart once they
-    // have left Pick & Go.
+    // Pick & Go, for shoppers in a branch, uses a separate cart. Switches back to the shopper's own cart once they have
+    // left Pick & Go.
     inject(TransitionService).onSuccess({}, () => void (edit.isOwnCartDue && quietly(edit.catchUpWithCart())));
   }),
   provideHook(MAY_JOIN_EDIT, (...asked) => inject(OrderEdit).joinOrEndEdit(...asked)),

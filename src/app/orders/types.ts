@@ -7,7 +7,7 @@ import type { LineStatus, OrderDeliveryProviderStatus, OrderStatus } from './enu
 export interface Order {
   id: number;
   userId?: number;
-  /** Id of the server's cart from which the order was placed or last updated. */
+  /** Id of the back end's cart from which the order was placed or last updated. */
   cartId?: number;
   lines?: OrderLine[];
   /**

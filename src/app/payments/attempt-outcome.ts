@@ -128,7 +128,8 @@ export class AttemptOutcome {
   }
 
   /**
-   * Ends an attempt whose order has been found. If this attempt has sent nothing, another device has placed the order.
+   * Ends an attempt whose order has been found. If this attempt has sent nothing, another device or an earlier attempt
+   * has placed the order.
    */
   recordFoundOrder<T>(attempt: Attempt, foundId: number): Ending<T> {
     this.endAttempt({ ...attempt, foundId });

@@ -33,8 +33,8 @@ export function listenForFinish({ finish, from }: PaymentPage, handler: (message
  * first.
  *
  * `mayGoOn` has to ask the shopper whether to go on with the payment. It is called if the browser has blocked the
- * pop-up. It is also called if the shopper taps the shop's window, because this hides the pop-up behind it. The
- * question is no longer needed when `until` settles.
+ * pop-up. It is also called if the shopper taps the web shop's window, because this hides the pop-up behind it. When
+ * `until` settles, its dialog is no longer needed.
  */
 export async function showInWindow(
   page: PaymentPage,
@@ -51,7 +51,7 @@ export async function showInWindow(
   if (!popup) return undefined;
   if (opened) opened.location.href = page.url;
   let isAsked = false;
-  // A tap on the shop's window hides the pop-up behind it. Asks the shopper whether to bring the pop-up back to the
+  // A tap on the web shop's window hides the pop-up behind it. Asks the shopper whether to bring the pop-up back to the
   // front or to close it.
   const askToReturn = async () => {
     if (isAsked) return;
@@ -71,7 +71,8 @@ export async function showInWindow(
       resolve(message);
     };
     const stop = listenForFinish(page, settle);
-    // If the pop-up stayed open while the shop reloads, the shopper could pay there for an order that is never sent.
+    // If the pop-up stayed open while the web shop reloads, the shopper could pay there for an order that is never
+    // sent.
     const abandon = () => {
       popup.close();
       settle();

@@ -39,9 +39,9 @@ export interface Purchase<T> {
   /** The pages on which the shopper pays, one after another. */
   approve?: Approval[];
   /**
-   * Sends the order. If the shopper has paid on a page of the card's provider, the back end may already have placed the
-   * order (see `isOrderPlacedOnPage`). It is passed as `placed` then. There is no `send` for the Bit wallet, because
-   * the back end places that order by itself.
+   * Sends the order. If the back end has already placed it, usually because the shopper has paid on a page of the
+   * card's provider (see `isOrderPlacedOnPage`), this order is passed as `placed`. There is no `send` for the Bit
+   * wallet, because the back end places that order by itself.
    */
   send?: (triesLeft: number, placed?: PlacedOnPage) => Promise<T>;
 }
@@ -256,8 +256,8 @@ export class OrderAttempt {
 
 /**
  * Returns the approved payments, which have to be cancelled if no order uses them: those by EBT card, and the main
- * payment, which is the last. Gift cards, vouchers and points are left out. Their tokens only identify the card or the
- * points, and can also pay for the next order.
+ * payment, which is the last. Payments by gift card, voucher, points or account number are left out. Their tokens only
+ * identify the card, the points or the account, and can also pay for the next order.
  */
 const approvedPayments = (payments: OrderPayment[]): OrderPayment[] =>
   payments.filter(
@@ -267,6 +267,6 @@ const approvedPayments = (payments: OrderPayment[]): OrderPayment[] =>
 
 /**
  * Whether the back end itself has responded, so that it isn't working on the order any more. It reports its own errors
- * with status 500. Other statuses of an outage come from servers in front of it.
+ * with status 500. Other statuses of an outage come from proxies in front of it.
  */
 const isFinalResponse = ({ statusCode = 0 }: OrderFailure): boolean => statusCode === 500 || !isOutage({ statusCode });

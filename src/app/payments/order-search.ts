@@ -81,7 +81,10 @@ export class OrderSearch {
     }
   }
 
-  /** Returns whether the order may have been paid with these payments. If not, another device has paid for it. */
+  /**
+   * Returns whether the order may have been paid with these payments. If not, it was paid by another device or in
+   * another attempt.
+   */
   async mayBePaidBy(orderId: number, payments: OrderPayment[]): Promise<boolean> {
     const { paymentData } = await this.orders.getOrderDetails(orderId, { fireAndForgot: true });
     const main = paymentData?.mainPayment;

@@ -18,8 +18,8 @@ import { WaitingWindow } from './waiting-window';
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
 /**
- * Opens the back end's pages on which shoppers add a card or pay. Never log the URLs and the results of these pages,
- * because they may contain tokens and card data.
+ * Opens the pages on which shoppers add a card or pay. Never log the URLs and the results of these pages, because they
+ * may contain tokens and card data.
  */
 @Injectable({ providedIn: 'root' })
 export class PaymentsService {

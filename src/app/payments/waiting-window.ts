@@ -5,7 +5,7 @@ import { POPUP_SIZE } from './finish-message';
 
 /**
  * Opens an empty window right after a tap, and later a payment page in it. Browsers block windows that don't open right
- * after a tap, but the order has to be checked before the page can open. If the shop shows a dialog meanwhile, the
+ * after a tap, but the order has to be checked before the page can open. If the web shop shows a dialog meanwhile, the
  * window closes, because it would hide the dialog.
  */
 @Injectable({ providedIn: 'root' })

@@ -59,7 +59,7 @@ const throwUnlessGone = (failure: unknown): void => {
 
 /**
  * Gives an order that is being edited a cart of its own, and brings back the shopper's own cart when the edit ends.
- * Does the same for the products that a shopper packs in the store (Pick & Go).
+ * Does the same for the products that a shopper chooses in a branch (Pick & Go).
  *
  * `docs/cart-sync.md` lists the states of an edit, and what happens if another device begins or ends one.
  */
@@ -78,10 +78,10 @@ export class CartSwap {
 
   /** The quantities in the cart when it was last synchronised during the edit. At first, those in the order. */
   private held: OrderedCart['quantities'] = {};
-  /** Keys of lines that were changed here, but reached the server only after another device had ended the edit. */
+  /** Keys of lines that were changed here, but reached the back end only after another device had ended the edit. */
   private late: Record<string, boolean> = {};
   /**
-   * The cart for what the shopper packs in the store (Pick & Go). `note` is a copy of the stored `editNote`, which
+   * The cart for what the shopper chooses in a branch (Pick & Go). `note` is a copy of the stored `editNote`, which
    * contains the id of the shopper's own cart.
    */
   private store = editNote().isInStore ? { cartId: storedCartId(), note: editNote() } : undefined;
@@ -147,7 +147,7 @@ export class CartSwap {
   }
 
   /**
-   * Switches to a separate Pick & Go cart, for what the shopper packs in the store. If an order is being edited, gives
+   * Switches to a separate Pick & Go cart, for what the shopper chooses in a branch. If an order is being edited, gives
    * up that edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
    */
   async switchToPickAndGoCart(isWanted = () => true): Promise<void> {
@@ -283,7 +283,7 @@ export class CartSwap {
     await this.own.restorePlaceAndCart(isFree);
   }
 
-  /** Reads the server's cart, and returns whether the edit has ended. Returns false if the cart can't be read. */
+  /** Reads the back end's cart, and returns whether the edit has ended. Returns false if the cart can't be read. */
   private rereadWhetherEnded(): Promise<boolean> {
     const { cart } = this;
     return cart.init().then(
@@ -322,7 +322,7 @@ export class CartSwap {
   }
 
   /**
-   * Ends an edit that another device has begun in the server's cart. The products that this device shows stay in the
+   * Ends an edit that another device has begun in the back end's cart. The products that this device shows stay in the
    * cart.
    */
   async endOtherDevicesEdit(orderId: number): Promise<void> {
@@ -330,7 +330,7 @@ export class CartSwap {
     const ignoreRefusal = (failure: unknown) => {
       if (isOutage(failure)) throw failure;
     };
-    // First stores that the lines on this device will replace those in the server's cart, because the page may be
+    // First stores that the lines on this device will replace those in the back end's cart, because the page may be
     // closed during the requests.
     cart.keepSeparate();
     if (edit.order) void this.endOrderEdit('elsewhere');

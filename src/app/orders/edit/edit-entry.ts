@@ -91,7 +91,8 @@ export class EditEntry {
 
   /**
    * Returns whether a new edit may begin. If this order is already being edited, returns false and opens the cart,
-   * which keeps the shopper's changes. Rejects if the shopper's last order got no response, but may have been placed.
+   * which keeps the shopper's changes. Rejects if the result of the shopper's last order isn't known yet, or if the app
+   * has only now found out that it was placed.
    */
   private async mayBeginOrOpenCart(orderId: number): Promise<boolean> {
     const { attempt, edit } = this;
@@ -99,8 +100,7 @@ export class EditEntry {
       await this.openCartWith(edit.order);
       return false;
     }
-    // `settleOrShowPending` has already shown the shopper what has become of their last order, so this rejects without
-    // a reason.
+    // `settleOrShowPending` has already told the shopper about their last order, so this rejects without a reason.
     if (!(await attempt.settleOrShowPending())) throw undefined;
     return true;
   }
@@ -147,8 +147,8 @@ export class EditEntry {
   }
 
   /**
-   * Puts lines of the order back into the server's cart. The server has removed them because they are no longer sold.
-   * Devices that know of the edit ask the server to keep such lines, but this device didn't know of it yet.
+   * Puts lines of the order back into the back end's cart. The back end has removed them because they are no longer
+   * sold. Devices that know of the edit ask the back end to keep such lines, but this device didn't know of it yet.
    */
   async restoreUnsoldLines(orderId: number, cartId: number, keys: string[]): Promise<void> {
     const { lines = [] } = await retryOutages(() => this.orders.getOrderDetails(orderId, { fireAndForgot: true }));
@@ -168,7 +168,7 @@ export class EditEntry {
     return this.design.dialog<unknown, boolean>({ load, ...CHOICE, escapeToClose: false });
   }
 
-  /** Resumes the edit if the server's cart still edits an order. Otherwise, ends the edit on this device, too. */
+  /** Resumes the edit if the back end's cart still edits an order. Otherwise, ends the edit on this device, too. */
   async resumeOrEndEdit(): Promise<void> {
     const { cart, edit } = this;
     if (cart.editOrderId) return this.resumeEdit(cart.editOrderId);
@@ -201,7 +201,7 @@ export class EditEntry {
     return this.endAndExplain('tooLate', 'Your order can no longer be changed');
   }
 
-  /** Resumes an edit that the server's cart knows of, but this device doesn't, for example after a reload. */
+  /** Resumes an edit that the back end's cart knows of, but this device doesn't, for example after a reload. */
   private async resumeEdit(orderId: number): Promise<void> {
     // Closes the alert if the edit ends in another tab or on another device.
     const until = this.events.next('cart.editOrderId.change');
@@ -299,7 +299,7 @@ export class EditEntry {
       });
       this.ageCheck.askForAge(added);
     });
-    // Sends the lines now, and tells the server to keep them even if they are no longer sold.
+    // Sends the lines now, and tells the back end to keep them even if they are no longer sold.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     await this.ageCheck.allAnswered;
   }

@@ -10,9 +10,9 @@ const OLD_KEY = 'zentaroAddEditOrderLines';
 /**
  * What the device stores about the edit of an order. All tabs share it, and it survives a reload.
  *
- * An order is edited in a cart of its own. The shopper's own cart stays at the server meanwhile, and comes back after
- * the edit. Pick & Go, where shoppers pack their products in the store themselves, also has a separate cart, and uses
- * some of these fields.
+ * An order is edited in a cart of its own. The shopper's own cart stays at the back end meanwhile, and comes back after
+ * the edit. Pick & Go, where shoppers choose their products in a branch, also has a separate cart, and uses some of
+ * these fields.
  */
 export interface EditNote {
   orderId?: number;
@@ -39,9 +39,9 @@ export interface EditNote {
   ownPlace?: Place;
   /** Whether the current cart is the one for Pick & Go, and not for an edit. */
   isInStore?: boolean;
-  /** The new slot that the shopper has chosen for the order. */
+  /** The order's new slot. It is set when the shopper begins to update the order. */
   slot?: NewTimeSlot;
-  /** Another slot that the shopper has picked. It becomes `slot` when the update of the order begins. */
+  /** A new slot that the shopper has only picked so far. It becomes `slot` when they begin to update the order. */
   triedSlot?: NewTimeSlot;
   /**
    * Whether the edit has ended on this device, or is just ending, for example because the changed order is being sent.

@@ -13,7 +13,7 @@ const { RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED } = ORDER_STATUS_STAGES;
 const RANKS = [RECEIVED, IN_PROCESS, READY, FINISH, CANCELLED].flatMap(stage => Object.keys(stage).map(Number));
 
 /**
- * Whether an order is at this stage. Besides its own status, an order can have one for each aisle of the store
+ * Whether an order is at this stage. Besides its own status, an order can have one for each aisle of the branch
  * (`aisleStatuses`). The most advanced of all these statuses counts.
  */
 export function isOrderInStatuses(order: Order | null | undefined, stage: object): boolean {

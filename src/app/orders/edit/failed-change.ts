@@ -20,8 +20,8 @@ export class FailedChange {
   private readonly events = inject(Events);
 
   /**
-   * Tells the shopper why the order couldn't be changed. The edit goes on if they can fix the problem, or if there was
-   * no response. If the back end has refused the change for another reason, ends the edit and calls `leave`.
+   * Tells the shopper why the order couldn't be changed. The edit goes on if they can fix the problem, or after an
+   * outage for which the back end gives no reason. Otherwise, ends the edit and calls `leave`.
    */
   async explainAndMaybeEndEdit(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;

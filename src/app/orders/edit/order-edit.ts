@@ -49,12 +49,12 @@ export class OrderEdit {
   /** Resolves when `endOnceCartIsRead` has ended the edit that the shopper had closed. */
   private leaving?: Promise<unknown>;
   /**
-   * Whether this tab has to switch back to the shopper's own cart, because an edit was interrupted by a reload, or
-   * because the tab uses the cart for Pick & Go. `editNote()` doesn't tell this, because all tabs share it, and another
-   * tab may still be editing an order.
+   * Whether this tab has to switch back to the shopper's own cart, for example because an edit was interrupted by a
+   * reload, or because the tab uses the cart for Pick & Go. `editNote()` doesn't tell this, because all tabs share it,
+   * and another tab may still be editing an order.
    */
   owesOwnCart: boolean;
-  /** Whether the cart has been synchronised with the server since the start or the last login. */
+  /** Whether the cart has been synchronised with the back end since the start or the last login. */
   private isSynchronised = false;
 
   constructor() {
@@ -129,7 +129,7 @@ export class OrderEdit {
   }
 
   /**
-   * Switches to a separate cart for Pick & Go, for shoppers in the store. If an order is being edited, gives up that
+   * Switches to a separate cart for Pick & Go, for shoppers in a branch. If an order is being edited, gives up that
    * edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
    */
   async switchToPickAndGoCart(isWanted?: () => boolean): Promise<void> {
@@ -178,11 +178,11 @@ export class OrderEdit {
   }
 
   /**
-   * Called when the server's cart turns out to edit an order, because of another device or tab, or after a reload.
+   * Called when the back end's cart turns out to edit an order, because of another device or tab, or after a reload.
    * Returns whether this device joins that edit. Asks the shopper if necessary, and ends the edit if they decline.
    *
-   * `taken` has the keys of lines that the server has just removed from the cart because they are no longer sold. Those
-   * of the order are put back, because a placed order keeps such products.
+   * `taken` has the keys of lines that the back end has just removed from the cart because they are no longer sold.
+   * Those of the order are put back, because a placed order keeps such products.
    */
   async joinOrEndEdit(orderId: number, cartId: number, taken: string[] = []): Promise<boolean> {
     if (taken.length) await (await this.loadEditEntry()).restoreUnsoldLines(orderId, cartId, taken);
@@ -246,7 +246,7 @@ export class OrderEdit {
   }
 
   /**
-   * Whether the shopper has scanned a shopping cart in the store for Pick & Go, and is on the Pick & Go screen or a
+   * Whether the shopper has scanned a shopping cart in a branch for Pick & Go, and is on the Pick & Go screen or a
    * payment screen. On all other screens, they get their own cart back.
    */
   private get isOrderingPickAndGo(): boolean {

@@ -17,7 +17,7 @@ import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 
 /**
  * Sets the shopper's own cart aside while the app uses another cart: for an order being edited, or for Pick & Go, where
- * shoppers choose their products in the store. The shopper's own cart stays at the server. It comes back together with
+ * shoppers choose their products in a branch. The shopper's own cart stays at the back end. It comes back together with
  * their branch, area and delivery mode.
  */
 @Injectable({ providedIn: 'root' })
@@ -64,8 +64,8 @@ export class OwnCart {
       changeNote({ ownPlace: undefined });
       const isThere =
         !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.patchOtherCart(ownCartId)));
-      // Checks the id again: during the request, the app may have found the shopper's own cart by itself, because it
-      // requests their latest cart if it has none.
+      // Compares the ids again, because this device may use the shopper's own cart by now. Once a changed order is
+      // sent, the device has no cart, so it looks for the shopper's latest one, perhaps during the request above.
       if (isThere && ownCartId !== cart.serverCartId) {
         const more = linesBeyond(cart);
         // A Pick & Go cart can be ordered without products. Don't delete an empty one, because a wallet may still be

@@ -84,7 +84,7 @@ export function soldByOf({ product, weighableProductUnits }: OrderLine): SoldBy 
 }
 
 /**
- * Counts the products that the shopper gets. A substitute isn't counted in addition to the product that it replaces.
+ * Counts the products that the shopper gets. A replacement isn't counted in addition to the product that it replaces.
  */
 export const countItems = (lines: OrderLine[]): number =>
   lines.filter(({ type, status, substitute }) => type === PRODUCT && status !== LINE_STATUS.MISSING && !substitute)

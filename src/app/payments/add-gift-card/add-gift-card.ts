@@ -45,7 +45,7 @@ interface Entry {
 
 /**
  * Lets the shopper redeem gift cards for the order, one of each kind. Closes with all redeemed cards, by the id of
- * their payment method, or with undefined if the shopper closes the dialog without changes.
+ * their payment method, or with undefined if the shopper cancels, which usually undoes their changes (see `close`).
  */
 @Component({
   selector: 'add-gift-card',
@@ -194,8 +194,9 @@ export class AddGiftCardCtrl implements OnInit {
   }
 
   /**
-   * Closes the dialog without changes. There is one exception: if the shopper has entered a redeemed card on its
-   * provider's page, all redeemed cards stay redeemed. Then only puts back the cards that the shopper has removed.
+   * Closes the dialog, and undoes the shopper's changes. There is one exception: if the shopper has entered a redeemed
+   * card on its provider's page, all redeemed cards stay redeemed. Then only puts back the cards that the shopper has
+   * removed.
    */
   protected close(): void {
     if (!Object.values(this.redeemed).some(({ methodId }) => isEnteredOnPage(methodId))) return this.dialog.hide();

@@ -184,8 +184,8 @@ export class PaymentChooser implements OnInit {
   }
 
   /**
-   * Returns what keeps the shopper from paying for a change of a placed order. Even if they pay by EBT card, they also
-   * have to choose a credit card, which pays what the EBT card doesn't pay.
+   * Returns what keeps the shopper from paying for a change of a placed order. Even if they pay by EBT card, a credit
+   * card pays the rest. They have to choose it here, unless they enter it later on its payment page.
    */
   private findUpdateProblem(): ValidationResult | undefined {
     const { cart, isRememberCreditCardsMode, orders } = this;

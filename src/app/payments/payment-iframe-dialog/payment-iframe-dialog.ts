@@ -109,8 +109,8 @@ export class PaymentIFrameDialogCtrl implements OnInit, AfterViewInit {
   }
 
   /**
-   * Called for every page that loads in the frame. Makes the frame visible, unless it contains a page of the back end.
-   * Such a page probably only redirects to the page for card data.
+   * Called for every page that loads in the frame. Makes the frame visible, unless it contains a page of the back end
+   * without an error. Such a page probably only redirects to the page for card data.
    */
   protected async showUnlessRedirecting(): Promise<void> {
     // The frame also loads an empty page, before it gets its URL. That one doesn't count.

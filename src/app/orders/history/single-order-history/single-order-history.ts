@@ -106,7 +106,7 @@ export class SingleOrderHistoryCtrl {
   }
 
   /**
-   * Whether the shopper can edit the order, or cancel it if `isForCancelling`. If the shop offers express delivery,
+   * Whether the shopper can edit the order, or cancel it if `isForCancelling`. If the retailer offers express delivery,
    * express orders can only be cancelled.
    */
   protected isOrderEditable(isForCancelling = false): boolean {
@@ -159,7 +159,7 @@ export class SingleOrderHistoryCtrl {
   });
 }
 
-/** Whether a line can be added to a shopping list. Free texts and substitutes can't. */
+/** Whether a line can be added to a shopping list. Free texts and replacements can't. */
 const canGoToList = ({ substituteId, quantity, isPseudo }: OrderLine): boolean =>
   !substituteId && !!quantity && !isPseudo;
 

@@ -25,7 +25,10 @@ import { preselectStored } from '../default-choice';
 import { showWeightDebitDialog } from '../../weight-debit';
 import { Missing } from '../missing';
 
-/** Shows the shopper's EBT card. The shopper enters how much of the order food stamps and cash benefits pay. */
+/**
+ * Shows the shopper's EBT card. The shopper enters how much of the order food stamps and cash benefits pay. While an
+ * order is being edited, they only tick which of the two pay.
+ */
 @Component({
   selector: 'ebt-payment',
   imports: [AmountField, CardNumber, FILTERS, FormsModule, Missing, NgTemplateOutlet, QvIcon],
