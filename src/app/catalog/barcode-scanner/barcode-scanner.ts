@@ -75,7 +75,7 @@ export class BarcodeScanner {
     if (reason === 'cancelled' || cancelled) return;
     if (reason === 'notHasPermission' || name === 'NotAllowedError') return this.showCameraPermissionDialog(shell);
     const cause = name === 'NotFoundError' ? translate('No camera found') : (message ?? String(reason));
-    // If the scanner's code failed to load, the message contains only the URL of a file. Shows a general text instead.
+    // If the scanner's code failed to load, the message isn't meant for shoppers. Shows a general text instead.
     if (name === 'TypeError' || !cause) return this.design.alert(outageText());
     await this.design.alert({ content: translate('Scanning failed: ') + cause });
   }

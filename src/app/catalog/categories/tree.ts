@@ -17,8 +17,8 @@ export class Tree {
   private tree?: Promise<CategoryTree>;
 
   /**
-   * Returns the tree, which all callers share and must not change. With `force`, also removes categories that have
-   * become hidden since the tree was loaded.
+   * Returns the tree, which all callers share and must not change. With `force`, also removes categories that the
+   * current branch hides, if the branch has changed since the last call. No screen uses `force` yet.
    */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {

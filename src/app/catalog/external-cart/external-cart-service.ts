@@ -30,8 +30,8 @@ export class ExternalCartService {
   private readonly cart = inject(Cart);
   /**
    * The lines that were created last, and the text in the link that names their products (`value`). When the shopper
-   * opens a product and comes back, all lines are created anew. Each new line copies from the old one whether the
-   * shopper has added it to the cart.
+   * opens a product and comes back, all lines are created anew. A new line counts as added if the old one did, and if
+   * its product is still in the cart.
    */
   private latest?: { value: string; lines: readonly ExternalLine[] };
 

@@ -27,7 +27,7 @@ it.each([
   { groups: 3, tags: 0, sizes: [1, 1, 1] },
   { groups: 0, tags: 0, sizes: [] },
   { groups: 10, tags: 60, sizes: [...Array(10).fill(1), 7, 9, 9, 9, 9, 9, 8] },
-])('shows $groups groups of filters above “All filters” with $tags filters', async ({ groups, tags, sizes }) => {
+])('shows the retailer’s $groups groups first, and then all $tags filters', async ({ groups, tags, sizes }) => {
   const source = await setUp(groups, tags).source;
   for (const step of [1, 3, 4]) {
     const all: FilterGroup[] = [];

@@ -34,7 +34,10 @@ const WIDEST = 184;
  */
 const SETTLED_MS = 1000;
 
-/** One component of the home screen: posters, links, or a strip (a row of tiles that scrolls sideways). */
+/**
+ * One component of the home screen: posters, links, or a strip (a row of tiles that scrolls sideways). The premium page
+ * of a loyalty club also shows its specials in such a strip.
+ */
 @Component({
   selector: 'home-block',
   imports: [FILTERS, NearScreen, NgTemplateOutlet, QvItemsGrid, QvProductTile, QvSpecialTile, StripItem, StripItems],

@@ -2,15 +2,15 @@ import { resolveLinkUrl } from './link';
 
 it.each([
   [
-    'opens another page of its website if the shop’s URL names one',
+    'opens the page of its website that the URL parameter “suffix” names',
     'https://a.example/x/',
     '/y?z=1',
     'https://a.example/x/y?z=1',
   ],
-  ['opens its own page if the shop’s URL names no other', 'https://a.example/x/', undefined, 'https://a.example/x'],
-  ['doesn’t open another website', '/', '//other.example/page', undefined],
+  ['opens its own URL if there is no suffix', 'https://a.example/x/', undefined, 'https://a.example/x'],
+  ['doesn’t open another website that the suffix names', '/', '//other.example/page', undefined],
   [
-    'stays on its website if the shop’s URL names a domain',
+    'stays on its website if the suffix looks like a domain',
     'https://a.example',
     '.evil.example',
     'https://a.example/.evil.example',

@@ -30,7 +30,7 @@ export class Bumpers {
   handleProductsBumpers(shown: readonly ListEntry[], page: ListEntry[]): void {
     const candidates = page.flatMap(product => {
       const choices = isBumper(product) ? [] : KINDS.flatMap(kind => this.availableBumpers(product, kind));
-      // If a product has recipes as well as videos or banners, chooses one kind at random.
+      // If a product has entries of several kinds, for example a recipe and a video, chooses one kind at random.
       const kind = choices.reduce((chosen, { kind }) => (Math.random() < 0.5 ? chosen : kind), choices[0]?.kind);
       const items = choices.filter(each => each.kind === kind).map(({ item }) => item);
       return kind ? { product, kind, items } : [];
@@ -52,8 +52,8 @@ export class Bumpers {
   }
 
   /**
-   * Returns the product's recipes, videos or banners, whichever `kind` says. Leaves out those that are
-   * meant for other retailers, or are in another language.
+   * Returns the product's recipes, videos or banners, whichever `kind` says. Leaves out those that are meant for other
+   * retailers, or aren't in the current language. Only banners may have no language.
    */
   private availableBumpers(product: Product, kind: Kind): { kind: Kind; item: Bumper }[] {
     const { hubRetailer, language, retailerId: own } = this.config;

@@ -44,7 +44,10 @@ export abstract class ListPages<Item = unknown, Page extends { total: number } =
   private readonly queue = new SingleOperationQueue<void>();
   private ended = false;
   private failedAt = -MOVING_MS;
-  /** Incremented by every reset, to detect responses to earlier requests, which no longer belong to the list. */
+  /**
+   * Incremented by every reset, and when the screen closes, to detect responses to earlier requests, which no longer
+   * belong to the list.
+   */
   private era = 0;
 
   /**

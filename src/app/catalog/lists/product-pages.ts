@@ -12,7 +12,7 @@ import type { ProductPage } from './search-params';
 export class ProductPages extends ListPages<ListEntry, ProductPage> {
   private readonly bumpers = inject(Bumpers);
   /**
-   * The list in which a product's page finds the previous and the next product. It is emptied when the shopper leaves
+   * The list in which a product's dialog finds the previous and the next product. It is emptied when the shopper leaves
    * the screen, so that "previous" and "next" don't lead through a list that is no longer visible.
    */
   private readonly shown: Shown = { items: this.items };

@@ -6,15 +6,15 @@ import { readOutsideRecipe } from './recipe';
 import { isValidRecipeQuery } from './recipe-by-address';
 
 it.each([
-  ['may be the id of a recipe', '301', true],
-  ['may be a whole recipe as JSON', '{"groups":[]}', true],
-  ['may be a whole recipe that is encoded twice', '%7B%22groups%22%3A%5B%5D%7D', true],
-  ['can’t be empty', '', false],
-  ['can’t be a word', 'soup', false],
-  ['can’t be a word as JSON', '"soup"', false],
-  ['can’t be null', 'null', false],
-  ['can’t be a percent sign', '%', false],
-])('the URL parameter for a recipe %s', (_name, text, isRecipe) => {
+  ['opens one of the shop’s recipes by its id', '301', true],
+  ['opens a recipe that it contains as JSON', '{"groups":[]}', true],
+  ['opens a recipe that it contains as JSON, encoded twice', '%7B%22groups%22%3A%5B%5D%7D', true],
+  ['opens nothing if it is empty', '', false],
+  ['opens nothing if it is a word', 'soup', false],
+  ['opens nothing if it is a word as JSON', '"soup"', false],
+  ['opens nothing if it is null', 'null', false],
+  ['opens nothing if it is a percent sign', '%', false],
+])('the URL parameter “recipe” %s', (_name, text, isRecipe) => {
   expect(isValidRecipeQuery(text)).toBe(isRecipe);
 });
 
@@ -60,7 +60,7 @@ describe('the ingredients of a recipe', () => {
     expect(ingredientText(ingredient).replace(/[\u2066\u2069]/g, '')).toBe(text);
   });
 
-  it('increase the quantity of products that are already in the cart', async () => {
+  it('when added to the cart, increase the quantity of a product that is already there', async () => {
     const flour = () => product(7, {}, { isWeighable: true, unitResolution: 0.2 });
     const group = {
       steps: [],

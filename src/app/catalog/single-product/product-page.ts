@@ -191,7 +191,7 @@ export class ProductPage implements OnInit {
     return this.isPack ? 0 : (salePrice(product, product.isCaseMode) ?? 0);
   }
 
-  /** Where the product is in the store, if the retailer shows this. */
+  /** Where the product is in the branch, if the retailer shows this. */
   protected get aisle(): string | undefined {
     const isShown = this.config.retailer?.settings.showInStoreProductLocation;
     return isShown ? this.product().branch?.aisleName : undefined;

@@ -4,8 +4,8 @@ import type { SearchParams } from '../lists/search-params';
 export const SPECIALS = '/v2/retailers/:rid/branches/:bid/specials';
 /**
  * In the first minute after the page was opened, requests for specials contain the time of opening instead of the
- * current time. So they equal the requests that the start page has already sent, and the app can use the responses to
- * those.
+ * current time. So they equal the requests that `first-requests.ts` has already sent, and the app can use the responses
+ * to those.
  */
 const STARTING_MS = 60_000;
 

@@ -20,7 +20,7 @@ export class Qv360 {
   readonly pattern = input<string>();
   readonly imagesDirectory = input.required<string>();
   readonly numberOfImages = input<number>();
-  /** The number in the file name of the first picture. */
+  /** The lowest number in the file names of the pictures. */
   readonly initialImageIndex = input<number>();
   readonly zoomButtons = input(true);
   readonly clickableArea = input(true);

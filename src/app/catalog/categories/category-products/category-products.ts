@@ -96,7 +96,7 @@ export class ProductsCtrl extends FilteredList implements OnInit {
   }
 }
 
-/** Returns the URL of the picture's version for the app, with the protocol of the page. */
+/** Returns the URL of the picture's version for the app, with HTTPS, unless the page itself was opened with HTTP. */
 const appImageUrl = (url: string) =>
   (location.protocol === 'http:' ? 'http://' : 'https://') +
   url

@@ -65,7 +65,8 @@ export class OpenOrder {
     const type = this.widget.order?.branchDeliveryTypeId;
     // Retailers with express delivery show both buttons, but none for an express order.
     if (this.delivery.isOffered) return type !== EXPRESS_DELIVERY;
-    // Other retailers show at most one of these two buttons. Their settings decide which one.
+    // Without express delivery, the retailer's settings decide which of the two buttons is shown. For an order by
+    // Pick & Go, neither is.
     return checkIsPremiumEditOrderToggled() === isPremium && type !== PICK_AND_GO;
   }
 }

@@ -114,8 +114,7 @@ export class QvSearchAutocomplete implements OnChanges, OnInit, DoCheck {
   /** Whether the shopper is using a dialog above the open panel. The panel stays open below the dialog. */
   private isBelowDialog = false;
   /**
-   * Whether something has closed the panel, such as a choice or "back", and the shopper hasn't returned to the field
-   * since.
+   * Whether something has closed the panel, such as a choice or "back", and the shopper hasn't used the field since.
    */
   private isChosen = false;
   private stopListening?: () => void;

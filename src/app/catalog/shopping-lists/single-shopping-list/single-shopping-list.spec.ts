@@ -7,7 +7,7 @@ import { SingleShoppingListCtrl } from './single-shopping-list';
 
 /**
  * Opens a list with one product. Set `list.isGone` if another tab has deleted the list. With `list.canGo = false`, the
- * back end refuses to delete the list.
+ * request to delete the list gets no response.
  */
 async function open() {
   const go = vi.fn(async () => undefined);

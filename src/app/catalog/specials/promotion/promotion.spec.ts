@@ -17,7 +17,7 @@ const special = (id: number, promotionTag: string): Special => ({
 it.each([
   ['new design', QvPromotion, '2 for 10'],
   ['old design', QvSaleIcon, 'Buy 2'],
-])('hides the badge of a special for single items when the shopper chooses a case (%s)', async (_name, badge, text) => {
+])('hides the badge of a special for single items while a whole case is chosen (%s)', async (_name, badge, text) => {
   globalThis.qv = { mobileData: { multiRetailers: {} } } as typeof qv;
   // The badge contains a part that is loaded later, so it has to be compiled first.
   await TestBed.configureTestingModule({ imports: [badge] }).compileComponents();

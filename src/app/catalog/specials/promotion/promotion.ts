@@ -42,7 +42,7 @@ export class QvPromotion {
    * Whether this is on a special's tile. Then the badge isn't a button, because a tap on the tile opens the special.
    */
   readonly isSpecial = input(false, { transform: booleanAttribute });
-  /** Whether this is on one of the home screen's small tiles. These show no reminder. */
+  /** Whether this is on a small tile in a strip, as on the home screen. Such tiles show no reminder. */
   readonly isHomeProduct = input(false, { transform: booleanAttribute });
   readonly isHomeSpecial = input(false, { transform: booleanAttribute });
   /** Whether to leave out the reminder of what the shopper still has to do for the special. */

@@ -11,7 +11,7 @@ const special = (id: number, type: number, more: Partial<Special> = {}): Special
 const kilo = { id: 1, isWeighable: true, weight: 0.2, unitOfMeasure: { names: { 2: 'Kg' } } };
 
 it.each<[string, Special[], boolean, number | undefined]>([
-  ['a special for club members before the others', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
+  ['the special for club members if there is one', [special(1, 6), special(2, 8, { loyaltyClubsIds: [3] })], false, 2],
   ['the special whose type has the lowest number', [special(1, 4), special(2, 2), special(3, 2)], false, 2],
   ['no coupon', [special(1, 1, { isCoupon: true })], false, undefined],
   ['a coupon if the retailer shows coupons among specials', [special(1, 1, { isCoupon: true })], true, 1],

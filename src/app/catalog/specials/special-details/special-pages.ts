@@ -59,7 +59,7 @@ export class SpecialPages {
     events.on(
       'cart.lines.add',
       ({ lines, isSecondTime }) => {
-        // Reports only products that were added just now: lines from the server's cart have `isSecondTime`, and the
+        // Reports only products that were added just now: lines from the back end's cart have `isSecondTime`, and the
         // delivery fee has no `productId`.
         const isOwn = isSecondTime === undefined && lines.some(({ product }) => product.productId);
         if (isOwn) this.reportSelection('Button', 'Click', `Add Items from ${name}`);
@@ -133,7 +133,7 @@ export class SpecialPages {
 
   /**
    * Calculates how much of each bucket (a group of products to buy) the cart contains. If the open bucket is complete,
-   * opens the next one instead.
+   * closes it, and opens the next one, if there is one.
    */
   updateFromCart(): Buckets {
     const buckets = updateBuckets(this.special!, this.cart.getLines(), this.currentPurchase);

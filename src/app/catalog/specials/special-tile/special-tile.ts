@@ -43,7 +43,7 @@ export class QvSpecialTile {
   readonly special = input.required<Special>();
   /** Whether a tap opens a screen with the special's products instead of a dialog. */
   readonly opensScreen = input(false);
-  /** Whether the tile is in a carousel of the home screen. */
+  /** Whether the tile is in a strip, as on the home screen. */
   readonly isHome = input(false, { transform: booleanAttribute });
   /** Whether to show the end date. If undefined, the retailer's setting decides. */
   readonly isEndShown = input<boolean>();
