@@ -75,8 +75,8 @@ export class BranchChoice {
 
   /**
    * Moves the shopper to an area, even of another branch or retailer. Returns true if the branch changes. The app then
-   * reloads at once, so the caller should do nothing more. Returns false if the branch stays the same, or if the
-   * shopper can't use the area.
+   * reloads at once, so the caller has no time for another request. Returns false if the branch stays the same, or if
+   * the shopper can't use the area.
    */
   async changeBranch(branchId?: number, areaId?: number, options: ChangeBranchOptions = {}): Promise<boolean> {
     const isSameBranch = branchId === this.chosen.branch?.id;

@@ -43,12 +43,12 @@ export class ChosenArea {
   private readonly injector = inject(Injector);
 
   branch?: Branch;
-  /** 0 if the shopper has a branch, but no area. */
+  /** 0 or undefined if the shopper has no area. */
   branchAreaId?: number;
   branchAreaName?: string;
   /** Whether the area counts as the shopper's choice, and not as a default. */
   isChosenArea = false;
-  /** Whether the shopper enters a zip code to find an area. */
+  /** Whether the choose-area dialog asks for a zip code, and not for a city. */
   isZipCodeArea = false;
   chooseAreaEvent?: ChooseAreaEvent;
 

@@ -92,7 +92,10 @@ export class QvDeliveryAreasService {
     return choices.length > 1 ? CHOOSE_AREA_EVENT.ENTER_SITE : CHOOSE_AREA_EVENT.NONE;
   }
 
-  /** Returns whether the shopper enters a zip code to find an area. Only some sites of several retailers want that. */
+  /**
+   * Returns whether the choose-area dialog asks for a zip code, and not for a city. Only sites of several retailers do
+   * that, unless `multiDomainsPicker` says otherwise.
+   */
   async isZipCodeArea(): Promise<boolean> {
     const picker = Number((await this.retailer.get()).settings.multiDomainsPicker);
     const others: number[] = [MULTI_DOMAINS_PICKERS.CHOOSE_RETAILER, MULTI_DOMAINS_PICKERS.CHOOSE_AREA];
@@ -238,7 +241,7 @@ export class QvDeliveryAreasService {
     return types?.length === 1 && types[0] === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
   }
 
-  /** Tells the web server which retailer the shopper has chosen. */
+  /** Tells the back end which retailer the shopper has chosen. It stores the retailer in a cookie. */
   setRetailerIdCookie(retailerId: number, options?: ApiOptions): Promise<unknown> {
     return this.api.request({ method: 'PUT', url: `/frontend/${retailerId}`, unread: true }, options);
   }

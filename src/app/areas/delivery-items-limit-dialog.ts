@@ -4,7 +4,7 @@ import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DeliveryType } from './enums';
 import { storedTypedPlace } from './typed-place';
 
-/** Tells the shopper that the chosen area accepts no more products. */
+/** Tells the shopper that the cart had more products than their area accepts. */
 @Injectable({ providedIn: 'root' })
 export class DeliveryItemsLimitDialog {
   private readonly areas = inject(QvDeliveryAreasService);

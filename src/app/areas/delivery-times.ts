@@ -17,7 +17,7 @@ import { Answers, AreaSlots, NextDelivery, findScheduledAndExpressAreas, findNex
 import type { AreaOfTimes, AreaTimes, LocalDelivery, TimeSlot, Times } from './types';
 
 export interface SlotQuery {
-  /** Ignored for pickup. */
+  /** Ignored unless the slots are for `DELIVERY_TYPES.DELIVERY`. */
   address?: Partial<Address> & { isDropPinAddress?: boolean; isNewAddressVersion?: boolean };
   cartId?: number;
   areaId?: number;
@@ -30,7 +30,7 @@ export interface SlotQuery {
   maxDisplayDays?: string | Date;
   /**
    * Whether product tags decide what is requested. If all products in the cart are tagged for delivery within some
-   * days, without a time slot, requests only this kind of delivery. If not, requests all other kinds.
+   * days, without a fixed time, requests only this kind of delivery. If not, requests all other kinds.
    */
   isDeliveryWithinDaysByTag?: boolean;
 }
@@ -43,7 +43,7 @@ export interface NextDeliveryTime {
 
 const asText = (date?: string | Date) => (date instanceof Date ? date.toISOString() : date);
 
-/** Loads the time slots of an area, an address or a position. */
+/** Loads the delivery slots of an area, an address or a position. */
 @Injectable({ providedIn: 'root' })
 export class QvDeliveryTimesService {
   private readonly api = inject(Api);
@@ -87,8 +87,8 @@ export class QvDeliveryTimesService {
   }
 
   /**
-   * Finds the next slot, and writes it and the list of slots into `holder`. If a request has failed, and slots may
-   * therefore be missing, the result has no `area`. Returns undefined after an unexpected error.
+   * Finds the next slot, and writes it and the list of slots into `holder`. If an outage may hide the next slot, the
+   * result has no `area`. Returns undefined after an unexpected error.
    */
   async getNextDeliveryTimes(
     holder: NextDelivery,
@@ -187,7 +187,7 @@ export class QvDeliveryTimesService {
     return this.injector.get(Cart);
   }
 
-  /** Whether all products in the cart are tagged for delivery within some days, without a time slot. */
+  /** Whether all products in the cart are tagged for delivery within some days, without a fixed time. */
   private get needsDeliveryWithinDays(): boolean {
     return !!this.cart.total.crossProductTagTypes?.[PRODUCT_TAG_TYPES.DELIVERY_WITHIN_DAYS];
   }

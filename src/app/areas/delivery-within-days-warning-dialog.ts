@@ -7,8 +7,8 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { QvDeliveryAreasService } from './delivery-areas';
 
 /**
- * Warns the shopper if the chosen area only delivers within some days, without a time slot, but not all products in the
- * cart are tagged for that.
+ * Warns the shopper if the chosen area only delivers within some days, without a fixed time, but not all products in
+ * the cart are tagged for that.
  */
 @Injectable({ providedIn: 'root' })
 export class DeliveryWithinDaysWarningDialog {

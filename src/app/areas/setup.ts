@@ -26,7 +26,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     // Don't inject the other services yet. They create `Config`, which emits its language before all listeners exist.
     const injector = inject(Injector);
     const events = inject(Events);
-    // A new customer's account has no area yet. Store the one that they chose as a guest.
+    // A new shopper's account has no area yet. Store the one that they chose as a guest.
     events.on('login', async () => {
       const [chosen, user] = [injector.get(ChosenArea), injector.get(User)];
       const settings = await quietly(user.getKnownUserSettings());
@@ -40,7 +40,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');
     };
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Only products that were just added on this device count, not fees or lines from the server's cart.
+      // Only products that were just added on this device count, not fees or lines from the back end's cart.
       if (isSecondTime === undefined && lines.some(isProduct)) markGuestsAreaUsed();
     });
     events.on('cart.lines.quantityChanged.click', ({ lines }) => {

@@ -413,7 +413,7 @@ export class AddressForm {
 
   /**
    * Lets the shopper choose from the addresses of the typed zip code. Enables the other fields when they have chosen
-   * one, or if there are none.
+   * one, or if none was found.
    */
   async openAutocompleteAddress(targetEvent: Event): Promise<void> {
     const addresses = this.service.getAddressByZipCode(this.address.zipCode!.trim());

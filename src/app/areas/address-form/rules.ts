@@ -53,7 +53,10 @@ export function addressRules(
 
   const isByProvider = isEnabledAddressSettings && isUseGMapDeliveryMethod && isGMapWithZipCodeProvider;
   const precision = isByProvider ? Number(settings.addressPrecision) : deliveryAreaPrecision;
-  /** Whether the checkout usually requires a street or an address line. For some cities, `AddressForm` decides anew. */
+  /**
+   * Whether the checkout requires a street or an address line. If the back end's list contains the typed city,
+   * `AddressForm` decides anew.
+   */
   const streetIsRequire = isRetailersForm || precision !== CITY_STREET_NOT_REQUIRED;
 
   return {

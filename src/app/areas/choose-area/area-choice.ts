@@ -110,8 +110,8 @@ export class AreaChoice {
     if (area.branch.id !== this.chosen.branch?.id) await isKept;
 
     this.chosen.makeBranchOwn();
-    // The shopper may be in another branch because they are editing an order. They have now chosen where to be, so
-    // don't bring them back after the edit.
+    // After the edit of an order or after Pick & Go, the app brings the shopper back to their own branch and area.
+    // Prevent that, because they have now chosen another area.
     if (editNote().ownPlace) changeNote({ ownPlace: undefined });
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
       this.chosen.branch ?? {};

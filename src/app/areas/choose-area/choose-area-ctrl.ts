@@ -35,7 +35,7 @@ export interface ChooseAreaLocals {
   doNotAllowChooseRetailers?: boolean;
   /** A text to search for when the dialog opens. */
   areaName?: string | null;
-  /** Whether to start with the list of pickup areas. */
+  /** Whether to start with the list of pickup points. */
   openPickup?: boolean;
   /** Like `areaName`, but from a link. It takes precedence over `areaName`. */
   queryAreaName?: string | null;
@@ -71,7 +71,7 @@ export class ChooseAreaCtrl {
   area = '';
   userEmail = '';
   wrongAddressError = false;
-  /** The names of several matching places, from which the shopper can choose. */
+  /** The names of places that the shopper may have meant. They can choose one of them. */
   addressChoices?: string[];
   isSearching = false;
   /**
@@ -84,7 +84,7 @@ export class ChooseAreaCtrl {
   /** The text that filters the found areas. */
   chooseAreaQuery = '';
   pickupAreas: IndexedArea[] = [];
-  /** Whether the list contains all pickup areas, and not the result of a search. */
+  /** Whether the list contains all pickup points, and not the result of a search. */
   isPickupButton = false;
   isOnlyPickupAreas = false;
   /** The result of the last search, as long as it is visible. */

@@ -15,7 +15,7 @@ export interface TimeOptionContext {
   isSpecialShown?: (special: SlotSpecial) => boolean;
 }
 
-/** A time slot in a picker of delivery times. */
+/** A slot in a picker of delivery times. */
 @Component({
   selector: 'delivery-time-picker-option',
   imports: [CurrencyPipe, QvIcon, TranslatePipe, WrittenPipe],

@@ -15,7 +15,10 @@ const ICONS: Partial<Record<DeliveryType, string>> = {
   [DELIVERY_TYPES.PICKUP]: 'qv-icons-retailer-details',
 };
 
-/** Tells the shopper that the area accepts no more products. May also offer to change the delivery method. */
+/**
+ * Opens when the cart had more products than the shopper's area accepts. Says how many it accepts, and may offer to
+ * change the delivery method.
+ */
 @Component({
   selector: 'qv-delivery-items-limit',
   imports: [QvDialog, QvIcon, TranslatePipe],

@@ -30,8 +30,8 @@ import type { SlotDay, SlotSpecial, TimeSlot } from '../types';
 const SETTLED_MS = 120;
 
 /**
- * Lets the shopper choose a day from a row, and then one of its time slots. Swiping the row chooses the day that stops
- * in the middle. The content of this element is shown between the days and the slots.
+ * Lets the shopper choose a day from a row, and then one of its slots. Swiping the row chooses the day that stops in
+ * the middle. The content of this element is shown between the days and the slots.
  */
 @Component({
   selector: 'slot-picker',

@@ -36,7 +36,7 @@ export interface GoogleMapsOptions {
   polygonColor?: string;
   polygonHighlightColor?: string;
   drawing?: {
-    /** Lets the user draw polygons, add the outline of a city, and delete polygons. */
+    /** Adds tools to draw polygons, to add the outline of a city, and to delete polygons. */
     polygons?: {
       events?: Record<string, () => void>;
       defaultOptions?: PolygonOptions;
