@@ -27,12 +27,12 @@ function setUp(areaId?: number): ChosenArea {
 }
 
 it.each<[string, own: string, isVisiting: boolean, areaId?: number]>([
-  ['is only visiting it if they usually shop in another branch', '5', true],
-  ['is only visiting it if they haven’t chosen a branch yet', '', true],
-  ['isn’t visiting if it is their own branch', '6', false],
-  ['isn’t visiting on a new device if the branch is in their account', '', false, 600],
-  ['is only visiting on a new device if their account has another branch', '', true, 500],
-])('a shopper who has opened a link to a branch %s', (_, own, isVisiting, areaId) => {
+  ['doesn’t count as the shopper’s own if they usually shop in another branch', '5', true],
+  ['doesn’t count as the shopper’s own if they haven’t chosen a branch yet', '', true],
+  ['counts as the shopper’s own if they have chosen it before', '6', false],
+  ['counts as the shopper’s own on a new device if it is in their account', '', false, 600],
+  ['doesn’t count as the shopper’s own on a new device if their account has another branch', '', true, 500],
+])('a branch that a link has opened %s', (_, own, isVisiting, areaId) => {
   const chosen = setUp(areaId);
   localStorage.setItem('zentaroBranchId', own);
   chosen.isQueryBranch = true;

@@ -168,7 +168,7 @@ it('if a branch has several pickup points, shows their names instead of the addr
   expect(areas.getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
 });
 
-it('uses the district in an address as its city, if there is one', () => {
+it('if an address has both a city and a district, fills in the district as the city', () => {
   const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
   const address = service([retailer(1, [])]).addressComponentsToQvAddress([
     component('5', 'street_number'),

@@ -28,12 +28,12 @@ function setUp({ mode = '', tags = '', isOffered = true, deliveryModeToggle = 1,
 
 it.each<[string, { isExpressSupported?: boolean; isOffered?: boolean; mode?: number; tags: number[]; area: number }]>([
   [
-    'express delivery stays selected during its time slot',
+    'express delivery stays selected until its slot ends',
     { isExpressSupported: true, mode: 2, tags: [1088], area: 11 },
   ],
   ['express delivery stays selected while its slots aren’t known', { mode: 2, tags: [1088], area: 11 }],
   [
-    'scheduled delivery replaces express delivery outside its time slot',
+    'scheduled delivery replaces express delivery when the express slot has ended',
     { isExpressSupported: false, mode: 1, tags: [], area: 10 },
   ],
   [
@@ -71,7 +71,7 @@ it('if express delivery is selected at the start, the app also selects the branc
   expect(areas()).toEqual([11]);
 });
 
-it('after a link to another branch, a newly chosen delivery mode isn’t stored for later visits', () => {
+it('in a branch that a link has opened, a newly chosen delivery mode applies, but isn’t stored', () => {
   const { delivery, filters } = setUp({ mode: '1', isLinked: true });
   delivery.setModeAndArea(2);
   expect([delivery.mode, localStorage.getItem('zentaroModeToggle'), filters()]).toEqual([2, '1', []]);
@@ -97,7 +97,7 @@ it('choosing scheduled delivery also selects an area for it as soon as one is fo
   expect(areas()).toEqual([10]);
 });
 
-it('doesn’t select the express area if the shopper has meanwhile returned to scheduled delivery', () => {
+it('doesn’t select a newly found express area if the shopper has returned to scheduled delivery', () => {
   const { delivery, areas } = setUp({ mode: '1' });
   delivery.setModeAndArea(2);
   delivery.setMode(1);

@@ -141,7 +141,7 @@ describe('searching for the next slot', () => {
   });
 
   it.each([
-    ['finds no area if the slots can’t be loaded', { statusCode: 503 }, DELIVERY, undefined, 'true'],
+    ['returns a result without an area if the slots can’t be loaded', { statusCode: 503 }, DELIVERY, undefined, 'true'],
     ['finds a pickup point if the area has no deliveries', { statusCode: 404 }, DELIVERY, 20, 'false'],
     [
       'finds the chosen pickup point even if the delivery slots can’t be loaded',

@@ -53,11 +53,11 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
 describe('express delivery in the slot picker', () => {
   const now = new Date(2026, 2, 2, 11).getTime();
   it.each<[string, { day: SlotDay; at?: number; found?: TimeSlot }]>([
-    ['is offered during its time slot', { day: today([slot]), found: slot }],
-    ['isn’t offered after its time slot has ended', { day: today([slot]), at: now + 3_600_001, found: undefined }],
-    ['isn’t offered if its time slot is full', { day: today([{ ...slot, isFull: true }]), found: undefined }],
+    ['is offered during its slot', { day: today([slot]), found: slot }],
+    ['isn’t offered after its slot has ended', { day: today([slot]), at: now + 3_600_001, found: undefined }],
+    ['isn’t offered if its slot is full', { day: today([{ ...slot, isFull: true }]), found: undefined }],
     ['isn’t offered if there are only scheduled slots', { day: today([{ ...slot, type: 1 }]), found: undefined }],
-    ['isn’t offered if its time slot is on another day', { day: today([slot], { isToday: false }), found: undefined }],
+    ['isn’t offered if its slot is on another day', { day: today([slot], { isToday: false }), found: undefined }],
   ])('%s', (_, { day, at = now, found }) => {
     expect(findOpenExpress([day], at)?.slot).toBe(found);
     expect(day.times).toHaveLength(1);

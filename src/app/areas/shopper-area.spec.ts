@@ -12,7 +12,7 @@ import { ShopperArea } from './shopper-area';
 it.each([
   ['a delivery area', { deliveryTypeId: 1, branch: { id: 3 } }, { deliveryTypeId: [1, 5], branchId: 3 }],
   ['a pickup point', { deliveryTypeId: 2 }, { deliveryTypeId: [2], branchId: null }],
-] as const)('sends the chosen area to the back end (%s)', async (_, area, sent) => {
+] as const)('when the shopper chooses %s, sends it to the back end', async (_, area, sent) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
   TestBed.configureTestingModule({
     providers: [

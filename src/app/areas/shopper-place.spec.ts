@@ -10,9 +10,9 @@ import { ShopperPlace } from './shopper-place';
 afterEach(() => localStorage.clear());
 
 it.each([
-  ['that the shopper has chosen their area', true],
-  ['that it has chosen the shopper’s area by default', false],
-])('back from another branch, the app still knows %s', async (_, isChosen) => {
+  ['their own choice', true],
+  ['the app’s default', false],
+])('when the shopper returns from another branch, their area still counts as %s', async (_, isChosen) => {
   const [home, away] = [5, 6].map(id => ({ id, isOnline: true, areas: [{ id: id * 100 }] }) as Branch);
   const go = (branch: Branch) => {
     chosen.setBranch(branch);

@@ -33,7 +33,7 @@ it('shows prices with or without tax, as the retailer’s settings say', () => {
   expect(prices()).toEqual([13.69, 11.7]);
 });
 
-it('returns the price of a case, with or without its deposit', () => {
+it('the price of a case includes the deposit, unless the caller wants it without', () => {
   expect(regularPrice(cases, true)).toBe(60);
   expect(regularPrice(cases, true, true)).toBeCloseTo(58.2);
   expect(regularPrice(milk, true, true)).toBeCloseTo(11.4);
@@ -53,9 +53,9 @@ it.each<[string, Parameters<typeof productWeight>, string]>([
 ])('writes the size of %s', (_, product, text) => expect(productWeight(...product)).toBe(text));
 
 it.each<[string, Partial<CartLine>, string | number]>([
-  ['a number if the product is sold by the piece', { product: { id: 1 }, quantity: 2 }, 2],
+  ['a number without a unit if the product is sold by the piece', { product: { id: 1 }, quantity: 2 }, 2],
   ['a weight if the product is weighed', { product: { id: 1, ...apples }, quantity: 1.5 }, '1.5 kg'],
-  ['a number if the weight of each item is known', { product: { id: 1, ...melon }, quantity: 2 }, 2],
+  ['a number without a unit if each item has a known weight', { product: { id: 1, ...melon }, quantity: 2 }, 2],
   ['0 if the product is out of stock', { product: { id: 1 }, quantity: 2, isProductOutOfStock: true }, 0],
 ])('writes the quantity of a product in the cart as %s', (_case, line, text) =>
   expect(cartLineQuantity(line as CartLine)).toBe(text),

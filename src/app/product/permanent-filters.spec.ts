@@ -37,7 +37,7 @@ it('notifies no listener if the added filter was already set', async () => {
   expect(told).toEqual([]);
 });
 
-it('notifies the listeners of a change only after they have handled the previous one', async () => {
+it('reports a second change of the filters only after the listeners have handled the first one', async () => {
   const { filters, told } = setUp();
   let finish = () => undefined as void;
   filters.subscribe(() => new Promise<void>(resolve => (finish = resolve)));

@@ -33,7 +33,7 @@ it('a special is valid between its start and its end, in local time', () => {
   vi.useRealTimers();
 });
 
-it('a special is for a single product only if its discount is on that same product', () => {
+it('a special isn’t for a single product if the shopper buys one product and gets another cheaper', () => {
   const levels = (bought: number, given: number) => [
     { purchases: [{ products: [product(bought)] }], gifts: [{ products: [product(given)] }] },
   ];
@@ -42,7 +42,7 @@ it('a special is for a single product only if its discount is on that same produ
   expect(isSingleItemSpecial({ id: 1, levels: levels(1, 1) })).toBe(false);
 });
 
-it('adds the value of loyalty points to a text such as “Get $20.00 back”', () => {
+it('if a loyalty point is worth $2, writes “Get $20.00 back” for ten points', () => {
   use({});
   expect(getCashbackLabel('Get ${2} back', 10)).toBe('Get $20.00 back');
   expect(getCashbackLabel('Get more', 10)).toBe('Get more');

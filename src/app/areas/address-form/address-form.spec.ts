@@ -67,8 +67,8 @@ it.each<[string, Setup, string]>([
 });
 
 it.each<[string, Setup, FieldKey | undefined]>([
-  ['reports an empty city', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
-  ['reports an empty address line before an empty city', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
+  ['rejects an empty city', { retailer: { deliveryAreaMethod: CITY } }, 'city'],
+  ['rejects an empty address line before an empty city', { retailer: { deliveryAreaMethod: GOOGLE_MAPS } }, 'address'],
   [
     'accepts an empty address line if the coordinates are known',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, address: { city: 'Haifa', lat: 1, lng: 1 } },
@@ -80,22 +80,22 @@ it.each<[string, Setup, FieldKey | undefined]>([
     undefined,
   ],
   [
-    'reports an empty street in a city with several zip codes',
+    'rejects an empty street in a city with several zip codes',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat' } },
     'street',
   ],
   [
-    'reports a house number of 0',
+    'rejects a house number of 0',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'herzl', houseNumber: 0 } },
     'houseNumber',
   ],
   [
-    'reports a street that isn’t in the city',
+    'rejects a street that isn’t in the city',
     { retailer: { deliveryAreaMethod: ZIP_CODE }, address: { city: 'Eilat', street: 'Jaffa', houseNumber: 1 } },
     'street',
   ],
   [
-    'reports a street that isn’t in the city, also in the account',
+    'rejects a street that isn’t in the city, also in the account',
     {
       retailer: { deliveryAreaMethod: CITY },
       isAccount: true,
@@ -104,7 +104,7 @@ it.each<[string, Setup, FieldKey | undefined]>([
     'street',
   ],
   [
-    'reports an empty field that the retailer’s own form requires',
+    'rejects an empty field that the retailer’s own form requires',
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',
   ],
@@ -187,7 +187,7 @@ it('typing another street or house number also changes the stored address line',
   const { form } = await open({ retailer: { deliveryAreaMethod: CITY, countryIso: 'IL' }, address, stored });
   const lineAfter = async (street: string, houseNumber: number) => {
     address.street = street.slice(0, 2);
-    // If the shopper taps a suggested street, the form first looks up the typed text.
+    // The form also looks up a part of a name, because the shopper may leave the field and complete the name later.
     await form.matchStreetToList();
     Object.assign(address, { street, houseNumber });
     await form.completeAndValidate();
@@ -330,8 +330,8 @@ describe('address form with the maps service', () => {
     expect(await form.clearUnknownFieldAndAlert()).toBeUndefined();
     Object.assign(address, { street: 'Herzl', houseNumber: 5, countryCode: 'IL' });
     expect(await form.completeAndValidate()).toBeUndefined();
-    // The address line is filled in, too. If the shopper returns to the form later, the pin is forgotten, and the form
-    // shows this line.
+    // The address line is filled in, too. If the shopper leaves the checkout and returns, the pin is forgotten, and the
+    // form shows this line.
     expect(address.text1).toBe('Herzl 5');
     place.cancelPinnedAddress();
     expect(form.fields).toEqual(['city', 'address', 'zipCode']);

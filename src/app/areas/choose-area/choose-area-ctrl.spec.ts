@@ -50,7 +50,7 @@ it.each([
   expect(ctrl).toMatchObject({ area: 'Haifa', addressChoices: undefined, visibleState: CHOOSE_AREA_STATES.TYPE_AREA });
 });
 
-it('says that no area was found if there is none for the suggested name either', async () => {
+it('says that no area was found if neither the typed name nor the only similar one has an area', async () => {
   const { areas, ctrl } = create(async () => {
     if (areas.filterDeliveryAreas.mock.calls.length > 2) throw new Error('Again and again');
     return { names: ['Tel Aviv'] };
@@ -80,7 +80,7 @@ it.each([
   expect(removeLines).toHaveBeenCalledTimes(times);
 });
 
-it('suggests “Tirat Carmel” if the shopper types “Tira”, and there is no such town', async () => {
+it('if the shopper searches for “Tira”, but no area has this name, suggests “Tirat Carmel”', async () => {
   const { areas, ctrl } = create(async () => ({ names: ['Tirat Carmel'] }));
   ctrl.area = 'Tira';
   await ctrl.searchTypedArea(true);
@@ -91,7 +91,7 @@ it('suggests “Tirat Carmel” if the shopper types “Tira”, and there is no
   expect(ctrl).toMatchObject({ visibleState: CHOOSE_AREA_STATES.AREA_NOT_FOUND, searchedText: 'Tira' });
 });
 
-it('keeps the chosen area if the dialog closes before the change of the area is complete', () => {
+it('if the dialog closes while the chosen area is being set, the app doesn’t choose another one', () => {
   const { ctrl } = create();
   const take = vi.fn(() => new Promise<boolean>(() => undefined));
   Object.assign(TestBed.inject(AreaChoice), { switchToArea: take });

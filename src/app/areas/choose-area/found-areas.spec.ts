@@ -10,7 +10,7 @@ it('lists each branch only once, even if the search has found several of its are
   expect(found.scheduled.get(3)?.id).toBe(3);
 });
 
-it('offers express delivery only during its time slot, and only if that isn’t full', () => {
+it('offers express delivery only during its slot, and only if that isn’t full', () => {
   const at = (hour: number) => `2026-03-06T${String(hour).padStart(2, '0')}:00:00Z`;
   const slot = (from: number, to: number, isFull = false) => ({ newFrom: at(from), newTo: at(to), isFull });
   const noon = new Date('2026-03-06T12:00:00').getTime();

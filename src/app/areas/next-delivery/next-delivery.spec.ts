@@ -37,7 +37,7 @@ function create(config: object, getNextDeliveryTimes: (holder: NextDelivery) => 
   return { fixture: TestBed.createComponent(NextDeliveryWidget), design };
 }
 
-it('after a change of the area, ignores late slots of the previous area', async () => {
+it('if the area changes while its slots are loading, shows only those of the new area', async () => {
   const answers: ((id: number) => void)[] = [];
   const getNextDeliveryTimes = (holder: NextDelivery) =>
     new Promise(resolve =>

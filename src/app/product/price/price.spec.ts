@@ -10,7 +10,7 @@ const kilos = { isWeighable: true, unitResolution: 0.1 };
 const can = { weight: 330, unitOfMeasure: { names: { 2: 'ml' } } };
 
 it.each<[string, Partial<Product>, object, object, string]>([
-  ['shows the regular price', {}, { price: 20 }, {}, '$20.00'],
+  ['shows only the regular price if the product isn’t on sale', {}, { price: 20 }, {}, '$20.00'],
   ['shows the sale price before the regular one', {}, { price: 20, salePrice: 16 }, {}, '$16.00 $20.00'],
   ['shows the price per kilogram', { isWeighable: true }, { price: 20, showMeasure: true }, {}, '$20.00 / kg'],
   [

@@ -46,9 +46,9 @@ it.each([
 });
 
 it.each<[string, Parameters<typeof qvUnits>, string]>([
-  ['1.5 as "1.5"', [1.5], '1.5'],
-  ['1.256 as "1.26"', [1.256], '1.26'],
-  ['2 as "2"', [2], '2'],
+  ['1.5 with one decimal', [1.5], '1.5'],
+  ['1.256 with only two decimals', [1.256], '1.26'],
+  ['2 without decimals', [2], '2'],
   ['0 g as an empty text', [0, 'g'], ''],
   ['1500 g as "1500 g"', [1500, 'g'], '1500 g'],
   [
@@ -82,7 +82,7 @@ it('doesn’t convert a weight to a volume', () => {
 });
 
 it.each<[string, Parameters<typeof qvUnitsPrice>, string, Language?, Partial<RetailerSettings>?]>([
-  ['the price per 100 g', [10, 500, 'g'], '$2.00 per 100 g'],
+  ['the price per 100 g if the size of the product is in grams', [10, 500, 'g'], '$2.00 per 100 g'],
   [
     'the price per kilogram if the retailer wants that',
     [10, 500, 'g'],
