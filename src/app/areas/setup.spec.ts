@@ -16,14 +16,14 @@ const changed = (quantity: number) =>
   ['cart.lines.quantityChanged.click', { lines: [{ ...rice, quantity, oldQuantity: 2 }] }] as const;
 
 it.each([
-  ['replaces', 'adds a product', added([rice]), {}],
-  ['replaces', 'increases a quantity', changed(3), {}],
-  ['doesn’t replace', 'reduces a quantity', changed(1), {}],
-  ['doesn’t replace', 'is charged a delivery fee', added([fee]), {}],
-  ['doesn’t replace', 'gets the cart of another device', added([rice], false), {}],
-  ['doesn’t replace', 'adds a product to an order', added([rice]), { editOrderId: 5 }],
-  ['doesn’t replace', 'adds a product in a branch that a link has opened', added([rice]), { isVisiting: true }],
-])('after a login, the guest’s area %s the account’s when the shopper %s', (outcome, _, [name, payload], place) => {
+  ['replaces', 'add a product', added([rice]), {}],
+  ['replaces', 'increase a quantity', changed(3), {}],
+  ['doesn’t replace', 'reduce a quantity', changed(1), {}],
+  ['doesn’t replace', 'are charged a delivery fee', added([fee]), {}],
+  ['doesn’t replace', 'get the cart of another device', added([rice], false), {}],
+  ['doesn’t replace', 'add a product to an order', added([rice]), { editOrderId: 5 }],
+  ['doesn’t replace', 'add a product in a branch that a link has opened', added([rice]), { isVisiting: true }],
+])('after a login, a guest’s area %s the one in their account if they %s', (outcome, _, [name, payload], place) => {
   const storeInAccount = vi.fn();
   const here = { branch: { id: 2 }, getBranchArea: () => ({ id: 20 }), getLines: () => [rice], ...place };
   TestBed.configureTestingModule({
