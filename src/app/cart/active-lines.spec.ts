@@ -26,8 +26,8 @@ it('an order of two crates of apples is copied to the cart as two crates, not as
 });
 
 it.each([
-  ['as many as were ordered', { quantity: 1.5, weighableProductUnits: 10 }, 10],
-  ['one for 0.3 kg', { quantity: 0.3 }, 1],
+  ['10 if 10 were ordered', { quantity: 1.5, weighableProductUnits: 10 }, 10],
+  ['1 if 0.3 kg were ordered', { quantity: 0.3 }, 1],
 ])('copying an order adds whole pieces if a weighed product is now sold by the piece (%s)', (_, ordered, pieces) => {
   createCart();
   const [copy] = TestBed.inject(ActiveLines).getActiveLines({ product: product(1, {}, sold), ...ordered });

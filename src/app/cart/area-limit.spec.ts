@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** Creates a cart with four products. The server applies the changes that are sent. */
+/** Creates a cart with four products. The back end applies the changes that are sent. */
 async function started() {
   const held = new Map(ids.map(id => [id, line(id)]));
   let cartId = 7;
@@ -73,7 +73,7 @@ async function started() {
   };
 }
 
-it('leaving an area with a product limit restores the products that were removed there', async () => {
+it('products removed by an area’s limit come back in an area that accepts them', async () => {
   const { goTo, amounts } = await started();
   await goTo(2);
   expect(amounts()).toEqual([2, 2]);
@@ -83,14 +83,14 @@ it('leaving an area with a product limit restores the products that were removed
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('validateDeliveryItemsLimit removes the passed lines first if the cart has too many for the area', async () => {
+it('validateDeliveryItemsLimit first removes the lines in its argument if there are too many products', async () => {
   const { beIn, cart } = await started();
   beIn(3);
   await cart.validateDeliveryItemsLimit([cart.lines['10']]);
   expect(cart.getLines().map(({ id }) => id)).toEqual(['20', '30', '40']);
 });
 
-it('leaving an area with a product limit restores a product that another tab removed there', async () => {
+it('a product that an area’s limit has removed in another tab comes back in the next area', async () => {
   const { goTo, held, look, amounts } = await started();
   await goTo(4);
   const [, , , last] = held.values();
@@ -103,7 +103,7 @@ it('leaving an area with a product limit restores a product that another tab rem
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('a product removed by an area’s limit and then added again keeps its new quantity in the next area', async () => {
+it('a change of the area doesn’t restore the old quantity of a product that was added again here', async () => {
   const { cart, goTo, held, look, amounts } = await started();
   await goTo(2);
   await pass(10_000);
@@ -117,7 +117,7 @@ it('a product removed by an area’s limit and then added again keeps its new qu
   expect(amounts()).toEqual([2, 1]);
 });
 
-it('leaving an area with a product limit restores no removed products if the cart was ordered elsewhere', async () => {
+it('products removed by an area’s limit don’t come back after another device has ordered the cart', async () => {
   const { cart, goTo, look, order, amounts } = await started();
   await goTo(1);
   expect(amounts()).toEqual([2]);
@@ -138,7 +138,7 @@ it('a cart that another device has just ordered stays empty when the shopper cha
   expect(amounts()).toEqual([]);
 });
 
-it('leaving an area with a product limit restores removed products, even after an edited order was sent', async () => {
+it('products removed by an area’s limit still come back after the shopper has changed a placed order', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(2);
   localStorage.setItem('zentaroOrderEdit', JSON.stringify({ orderId: 5, ownCartId: 6 }));
@@ -148,7 +148,7 @@ it('leaving an area with a product limit restores removed products, even after a
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('leaving an area with a product limit restores no removed products if the cart was emptied since', async () => {
+it('products removed by an area’s limit don’t come back after the shopper has emptied the cart', async () => {
   const { cart, goTo, amounts } = await started();
   await goTo(2);
   void cart.clear();
@@ -157,7 +157,7 @@ it('leaving an area with a product limit restores no removed products if the car
   expect(amounts()).toEqual([]);
 });
 
-it('leaving an area with a product limit restores no removed products in another shopper’s cart', async () => {
+it('products removed by an area’s limit come back only in the cart from which they were removed', async () => {
   const { goTo, know, amounts } = await started();
   know({ userId: 1 });
   await goTo(2);
@@ -175,7 +175,7 @@ it('leaving an area with a product limit restores no removed products in another
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
-it('leaving an area with a product limit restores no removed products during the checkout', async () => {
+it('products removed by an area’s limit don’t come back during the checkout', async () => {
   const { beIn, goTo, look, state, amounts } = await started();
   await goTo(2);
   state.includes.mockReturnValue(true);
@@ -200,7 +200,7 @@ it('after a logout, the next guest doesn’t get products that an area’s limit
   expect(amounts()).toEqual([2, 2]);
 });
 
-it('leaving an area with a product limit restores no removed products after an order or after 15 days', async () => {
+it('products removed by an area’s limit don’t come back after an order, or after two weeks', async () => {
   const { events, goTo, amounts } = await started();
   await goTo(3);
   events.emit('checkout', {} as never);

@@ -40,7 +40,7 @@ export class AreaLimit {
 
   constructor() {
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Checks only lines that the shopper has just added here, not those from the server's cart or a placed order.
+      // Checks only lines that the shopper has just added here, not those from the back end's cart or a placed order.
       if (isSecondTime === undefined) void this.removeExcess(lines);
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.forgetAddedAgain(lines));
@@ -148,8 +148,8 @@ export class AreaLimit {
   }
 
   /**
-   * Whether this is the shopper's own cart, and not one for an order being edited or for Pick & Go (shopping in the
-   * store).
+   * Whether this is the shopper's own cart, and not one for an order being edited or for Pick & Go (shopping in a
+   * branch).
    */
   private get isOwnCart(): boolean {
     return !this.server.editOrderId && isOwnCart(this.server.cartId);

@@ -8,7 +8,7 @@ import { markStock } from './stock';
 
 const weighed = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.25, ...more });
 
-it('a product, a case of it and a typed text with the same number get separate lines in the cart', async () => {
+it('a product, a case of it and a typed text that equals its id get separate lines in the cart', async () => {
   const { cart } = createCart();
   const text = (id: string) => ({ product: { id }, isPseudo: true });
   const delivery = { product: { id: -1 }, type: CART_LINE_TYPES.DELIVERY };
@@ -116,7 +116,7 @@ it('a product in the catalogue is sold by unit or by weight as the shopper has c
   const single = (await cart.addLine({ product: product(1, {}, both) }, 'Weight'))!;
   const box = (await cart.addLine({ product: product(1, {}, both), isCase: true }))!;
   expect(tile).toMatchObject({ soldBy: 'Weight', singleLine: single, caseLine: box });
-  // A response from the server may set these.
+  // A response from the back end may set these.
   single.soldBy = 'Unit';
   box.soldBy = 'Weight';
   cart.getProduct(tile);

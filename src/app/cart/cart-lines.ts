@@ -16,7 +16,7 @@ import type { CartLine, CartLocals, CartTotals, NewLine } from './types';
 
 /**
  * Returns what the cart has to know about the retailer, the shopper and the current screen. `CartLines.loadLocals`
- * calls this before every request to the server's cart, because the values change.
+ * calls this before every request to the back end's cart, because the values change.
  */
 export const GET_LOCALS = declareHook<() => Promise<CartLocals>>('getLocals of Cart');
 
@@ -46,7 +46,7 @@ export class CartLines {
    */
   readonly byKey: Record<string, CartLine> = {};
   total: CartTotals = emptyTotals();
-  /** A discount that is shown as employee savings. The server sends it with the cart. */
+  /** A discount that is shown as employee savings. The back end sends it with the cart. */
   multiPass: MultiPass = { multiPassDiscount: 0, multiPassObligo: 0, multiPassNoDiscountDepartments: [] };
 
   /** The settings that `loadLocals()` returned last. */
@@ -166,7 +166,7 @@ export class CartLines {
     if (lines.length) this.events.emit('cart.lines.remove', { lines });
   }
 
-  /** Gives the line of a coupon another key, because the server has given the coupon another id. */
+  /** Gives the line of a coupon another key, because the back end has given the coupon another id. */
   changeKey(old: string, key: string): void {
     const { [old]: line } = this.byKey;
     if (!line) return;
@@ -246,7 +246,7 @@ export class CartLines {
 
   /**
    * Returns the lines to remove if the cart has more product lines than `limit`. Takes those in `extra` first, and then
-   * those at the end of the cart.
+   * the last ones in `byKey`.
    */
   linesOverLimit(limit: number, extra: CartLine[] = []): CartLine[] {
     const active = this.all.filter(isActiveProductLine);
@@ -282,7 +282,7 @@ export class CartLines {
   }
 
   /**
-   * Calculates the prices of these lines, and the totals. Removes the lines' promotions, because the server has to
+   * Calculates the prices of these lines, and the totals. Removes the lines' promotions, because the back end has to
    * grant them again for the new quantities.
    */
   price(lines: CartLine[], locals: CartLocals): void {

@@ -29,7 +29,7 @@ it('adds a new delivery fee with the first product after the cart was emptied', 
   expect(Object.keys(cart.lines)).toEqual(['20', '-10']);
 });
 
-it('forceUpdate sends all lines again, with the quantities that another device has changed', async () => {
+it('forceUpdate sends all lines again, but keeps a quantity that another device has changed', async () => {
   let quantity = 1;
   localStorage.setItem('serverCartId', '7');
   const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity, product: product(1) }] } });

@@ -47,7 +47,7 @@ import type {
 
 /**
  * The shopper's cart, as the rest of the app uses it. `CartLines` contains its lines, and `CartSync` keeps them in sync
- * with the server. The shopper's changes go through this class, which applies the retailer's rules.
+ * with the back end. The shopper's changes go through this class, which applies the retailer's rules.
  */
 @Injectable({ providedIn: 'root' })
 export class Cart {
@@ -66,7 +66,7 @@ export class Cart {
 
   /** The lines by their keys (see `lineKey`). */
   readonly lines = this.held.byKey;
-  /** The products whose line the server has confirmed in the last few seconds, by product id. */
+  /** The products whose line the back end has confirmed in the last few seconds, by product id. */
   readonly changedProducts = this.server.changedProducts;
   /** What won't be available at the chosen delivery time. Shown when the shopper updates an order. */
   irreSalesData: IrrelevantSalesResult | null = null;
@@ -111,7 +111,9 @@ export class Cart {
     return this.server.timeTravel;
   }
 
-  /** Whether the server's cart has been read. False again after a switch to another cart, until that has been read. */
+  /**
+   * Whether the back end's cart has been read. False again after a switch to another cart, until that has been read.
+   */
   get isRead(): boolean {
     return this.sync.changes.isRead;
   }
@@ -129,14 +131,14 @@ export class Cart {
     return this.sync.isIdle;
   }
 
-  /** Whether the server has the cart as it is here. */
+  /** Whether the back end has the cart as it is here. */
   get isSynced(): boolean {
     return this.sync.isSynced;
   }
 
   /** Sends the changes half a second after the last call. */
   readonly save = (options?: SaveOptions) => this.sync.save(options);
-  /** Sends the changes now. Without changes, only reads the server's cart. */
+  /** Sends the changes now. Without changes, only reads the back end's cart. */
   readonly init = (options?: SendOptions) => this.sync.init(options);
   readonly createCart = () => this.sync.createCart();
   readonly replaceCart = (cartId: number, merge?: boolean) => this.sync.replaceCart(cartId, merge);
@@ -162,9 +164,9 @@ export class Cart {
     this.held.validateMinimumCost(minimum, withoutPromotionProducts);
 
   /**
-   * Whether the lines on this device are to replace those in the server's cart once it has been read. If another device
-   * edits an order in that cart, this device must not join the edit, because it would delete the order's products
-   * there.
+   * Whether the lines on this device are to replace those in the back end's cart once it has been read. If another
+   * device edits an order in that cart, this device must not join the edit, because it would delete the order's
+   * products there.
    */
   get isKeptSeparate(): boolean {
     return this.sync.changes.isKeptSeparate;
@@ -174,7 +176,7 @@ export class Cart {
   readonly beginEdit = (orderId: number) => this.server.beginEdit(orderId);
   readonly endEdit = () => this.server.endEdit();
 
-  /** Sets the date for which the server prices the cart from the next request on. Without a value, that is today. */
+  /** Sets the date for which the back end prices the cart from the next request on. Without a value, that is today. */
   setTimeTravel(value?: Partial<TimeTravel> | null): void {
     const { timeTravel } = this.server;
     this.server.timeTravel = value ? ({ ...timeTravel, ...value } as TimeTravel) : undefined;
@@ -313,8 +315,8 @@ export class Cart {
   }
 
   /**
-   * Like `removeLine`, but for several lines, and without the event "cart.lines.remove.click". Resolves when the server
-   * has saved the change.
+   * Like `removeLine`, but for several lines, and without the event "cart.lines.remove.click". Resolves when the back
+   * end has saved the change.
    */
   removeLines(lines: CartLine[], isForGood?: boolean): Promise<ServerCartAnswer> {
     const marked = lines.filter(line => !isForGood && !line.removed);
@@ -348,7 +350,7 @@ export class Cart {
    * method. The lines keep their promotions until the response, so that the price shown doesn't rise in the meantime.
    */
   async forceUpdate(options?: SendOptions): Promise<ServerCartAnswer> {
-    // Sends the lines only if the cart could be read. Otherwise, they would undo the changes of other devices.
+    // Sends the lines only if the cart could be read. Otherwise, they could undo the latest changes of other devices.
     if (await quietly(this.init())) this.server.changes.markChanged(this.getLines());
     return this.save(options);
   }
@@ -402,7 +404,7 @@ export class Cart {
 
   /**
    * Returns what won't be available or valid any more at a delivery time, or null. May change the date for which the
-   * server prices the cart (see `setTimeTravel`).
+   * back end prices the cart (see `setTimeTravel`).
    */
   async checkIrrelevantSales(
     time?: DeliveryTime | null,
@@ -422,8 +424,8 @@ export class Cart {
     const load = () => import('./dialogs/cart-line-comment').then(m => m.CartLineComment);
     try {
       const comments = await this.mDesign.dialog<unknown, string>({ load, inputs: { line }, targetEvent });
-      // While the dialog was open, another device may have ordered the cart. If the order lacks some pieces that were
-      // added here, these are in a new line now, and the comment belongs there.
+      // If another device has ordered the cart while the dialog was open, pieces that were added here too late are now
+      // in a new line of the next cart. The comment belongs to that line.
       const { [keyByLine(line)]: here = line } = this.lines;
       this.commentsChanged(Object.assign(here, { comments }));
     } catch {

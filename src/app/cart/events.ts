@@ -20,7 +20,7 @@ declare module '../frame/events' {
   interface AppEvents {
     /**
      * Lines were added to the cart. `isSecondTime` is undefined only if they are new, because they were just added on
-     * this device. It is true or false for lines from the server's cart, and true for lines that the app puts back,
+     * this device. It is true or false for lines from the back end's cart, and true for lines that the app puts back,
      * such as those of an order being edited.
      */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
@@ -49,19 +49,19 @@ declare module '../frame/events' {
     /** No code listens to this event yet. */
     'cart.disableLoyalty.change': { value: boolean };
     /**
-     * This device has found out that the server's cart was ordered, for example by another device. `quantities` says
+     * This device has found out that the back end's cart was ordered, for example by another device. `quantities` says
      * how much of each line belongs to the order.
      */
     'cart.ordered': OrderedCart & { cartId: number };
-    /** The cart was emptied. The value is the id of the server's cart. */
+    /** The cart was emptied. The value is the id of the back end's cart. */
     cartCleared: number | undefined;
     /** The edit of an order has begun or ended in the cart. The value is the order's id, or null. */
     'cart.editOrderId.change': number | null;
     'cart.totalCalculated': void;
     'cart.crossProductTagTypes.change': { value: TagTypes; oldValue?: TagTypes };
     /**
-     * The server's cart was read or updated, and no other request follows at once. The value has the keys of the lines
-     * that the server has saved since the previous event.
+     * The back end's cart was read or updated, and no other request follows at once. The value has the keys of the
+     * lines that the back end has saved since the previous event.
      */
     'cart.update.complete': Record<string, true>;
     /**
@@ -72,16 +72,16 @@ declare module '../frame/events' {
     /** No code listens to this event yet. */
     'cart.update.loyaltyPoints': unknown;
     /**
-     * The shopper has another cart on the server. `next` deletes that cart. With `merge`, its lines are moved into this
-     * one first.
+     * The shopper has another cart in the back end. `next` deletes that cart. With `merge`, its lines are moved into
+     * this one first.
      */
     'cart.otherCart': {
       otherCart: OtherCart;
       next: (cartToDelete: number, merge?: boolean) => Promise<ServerCartAnswer>;
     };
-    /** The server has removed lines, because their products are no longer sold. */
+    /** The back end has removed lines, because their products are no longer sold. */
     'cart.lines.inactive': { lines: InactiveLine[] };
-    /** The server has refused lines. */
+    /** The back end has refused lines. */
     'cart.lines.error': { errors: LineError[] };
   }
 }

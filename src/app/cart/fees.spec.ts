@@ -16,7 +16,7 @@ const areas = [TEL_AVIV, HERZLIYA, PICKUP];
 afterEach(() => localStorage.clear());
 
 /**
- * Creates a cart with milk, and with this delivery fee if one is given. The server replaces the placeholder for an
+ * Creates a cart with milk, and with this delivery fee if one is given. The back end replaces the placeholder for an
  * area's fee with the real product. If it `isStubborn`, it ignores all changes.
  */
 async function openCart(fee: number | undefined, { isStubborn = false } = {}) {
@@ -68,7 +68,7 @@ it('adds a missing delivery fee to the cart when the shopper chooses an area', a
   await vi.waitFor(() => expect(charged()).toEqual([9001]));
 });
 
-it('in the checkout, saving the cart replaces a delivery fee that the checkout doesn’t charge', async () => {
+it('in the checkout, saving the cart replaces a wrong delivery fee with that of the chosen slot', async () => {
   const { cart, charged, fees } = await openCart(9001);
   fees.ofCheckout = () => ({ delivery: 9010 });
   await cart.init();

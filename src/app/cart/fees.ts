@@ -30,7 +30,7 @@ export const feeProductId = (
 export interface Charge {
   /** The id of the product that charges for the delivery. Undefined if the delivery is free. */
   delivery?: number;
-  /** Whether the products are scanned in the store later, so that the cart may still be empty. */
+  /** Whether the products are scanned in the branch later, so that the cart may still be empty. */
   isForStore?: boolean;
 }
 

@@ -2,8 +2,8 @@ import type { Product } from '../product/product';
 import { isMotionUnwanted } from '../frame/motion';
 
 /**
- * Lets the picture of a product's tile fly to the cart button, if both are visible. Waits until the changed cart is
- * rendered.
+ * Lets the picture of a product's tile fly to the header's cart button, if the tile is visible. Waits until the changed
+ * cart is rendered.
  */
 export const flyToCart = (product: Product): void =>
   void requestAnimationFrame(() => setTimeout(() => animateCopy(product)));

@@ -7,7 +7,7 @@ const weekdays = {
   productTagsData: [{ id: 1, typeId: 9, isActive: true, sellDaysType: 1, sellDaysAvailableWeekdays: [1, 2, 3] }],
 };
 
-/** Creates a cart for which the server always returns these lines. */
+/** Creates a cart for which the back end always returns these lines. */
 async function start(lines: (Partial<ServerLine> & { product: ReturnType<typeof product> })[], settings = {}) {
   localStorage.setItem('serverCartId', '7');
   const all = lines.map(line => ({ retailerProductId: line.product.id as number, quantity: 1, ...line }));

@@ -47,7 +47,7 @@ export function checkIsCalculateCheckoutTime(): boolean {
   return time === CHECKOUT_POS || time === CHECKOUT_QV;
 }
 
-/** Returns the latest time of the delivery. Like the times of slots, it is the shop's local time, written as UTC. */
+/** Returns the latest time of the delivery. Like the times of slots, it is a local time, written as UTC. */
 export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
@@ -66,7 +66,7 @@ export class IrrelevantSales {
 
   /**
    * Returns what won't be available or valid any more at the delivery time, or null if there is nothing to tell the
-   * shopper. May change the date for which the server prices the cart, and doesn't change it back.
+   * shopper. May change the date for which the back end prices the cart, and doesn't change it back.
    */
   async repriceAndFindUnavailable(
     time: DeliveryTime,

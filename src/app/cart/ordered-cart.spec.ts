@@ -1,7 +1,7 @@
 import { createCart, product } from '../../testing/cart';
 import { beginNextCart } from './ordered-cart';
 
-it('a piece that was added too late for the order goes into the next cart, with a new delivery fee', async () => {
+it('if only 2 of 3 pieces were ordered, the third goes into the next cart, with a new delivery fee', async () => {
   const { cart } = createCart({ config: { retailer: { settings: { includeDeliveryFeeInCart: true } } } });
   await cart.addLine({ product: product(1), quantity: 3 });
   beginNextCart(cart, { 10: 2 });

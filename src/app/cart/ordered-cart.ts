@@ -15,11 +15,11 @@ export interface OrderedCart {
 export const FIND_ORDER = declareHook<(cartId: number) => Promise<OrderedCart | undefined>>('findOrder of Cart');
 
 /**
- * Called when the server's cart turns out to contain an order that is being edited, mostly on another device. Returns
- * whether this device joins the edit.
+ * Called when the back end's cart turns out to contain an order that is being edited, and this device doesn't know it
+ * yet. Another device may have begun the edit, or this one before a reload. Returns whether this device joins the edit.
  *
- * `taken` has the keys of lines that the server has just removed from its cart, because their products are no longer
- * sold. This hook puts those of the order back into the server's cart.
+ * `taken` has the keys of lines that the back end has just removed from its cart, because their products are no longer
+ * sold. This hook puts those of the order back into the back end's cart.
  */
 export const MAY_JOIN_EDIT =
   declareHook<(orderId: number, cartId: number, taken: string[]) => Promise<boolean>>('mayJoinEdit of Cart');

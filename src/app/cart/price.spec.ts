@@ -78,7 +78,7 @@ describe('the price of a cart line', () => {
       { finalPriceWithoutTax: 15, finalPriceForView: 16.5, finalPriceForViewPotential: 22 },
     ],
   ];
-  it.each(cases)('depends on the product, taxes and promotions (%s)', (_name, priced, locals, expected) => {
+  it.each(cases)('%s', (_name, priced, locals, expected) => {
     priceLine(priced, locals);
     for (const [field, value] of Object.entries(expected)) {
       expect(priced[field as keyof CartLine], field).toBeCloseTo(value as number, 8);

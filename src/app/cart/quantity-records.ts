@@ -7,6 +7,7 @@ import type { CartLine } from './types';
 /**
  * Reports to analytics what is added to the cart and removed from it. The reported quantities are whole numbers. So if
  * a product is sold only by weight, its quantity is multiplied by 1000, for example from kilograms to grams.
+ * `reportAdded` does this for all weighed products, even if they are bought by unit.
  */
 @Injectable({ providedIn: 'root' })
 export class QuantityRecords {

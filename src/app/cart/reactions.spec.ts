@@ -144,7 +144,7 @@ it('stores the cart’s id on the device until the shopper logs out', async () =
   expect(localStorage.getItem('serverCartId')).toBeNull();
 });
 
-it('asks only once whether to merge the shopper’s two carts, even if the server offers it again', async () => {
+it('asks only once whether to merge the shopper’s two carts, even if the back end offers it again', async () => {
   const { cart, events, dialog } = start();
   // A cart with only a coupon doesn't count as empty, so the dialog opens.
   await cart.addLine({ product: product(1), type: 3 });
@@ -205,7 +205,7 @@ it.each([
   expect(requests.filter(({ data }) => data?.deleteCart || data?.merge || data?.lines.length)).toEqual([]);
 });
 
-it('doesn’t ask whether to merge the shopper’s two carts in the checkout or while an order is edited', async () => {
+it('in the checkout and while an order is edited, doesn’t ask whether to merge the shopper’s two carts', async () => {
   const { cart, server, events, dialog, state } = start();
   await cart.addLine({ product: product(1) });
   const offer = { otherCart: { id: 9, linesCount: 3 }, next: vi.fn() };

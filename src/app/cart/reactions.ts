@@ -67,7 +67,7 @@ export class CartReactions {
     const isInUse = events.next('cart.lines.add');
     preloadWhenIdle(async () => void quietly(this.preloadCartScreen(isInUse)));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Announces only new lines. For lines from the server's cart or from an order, `isSecondTime` is set.
+      // Announces only new lines. For lines from the back end's cart or from an order, `isSecondTime` is set.
       if (isSecondTime === undefined) lines.forEach(announceAndAnimate);
     });
     events.on('cart.lines.quantityChanged', ({ lines }) => {
@@ -170,7 +170,7 @@ export class CartReactions {
       const before = { ...this.cart.lines };
       await next(otherCart.id, merge);
       // If both carts had a delivery fee, deletes that of the other cart. Doesn't use `removeLines()`: its request has
-      // the option `isPress`, with which the server also removes products that are no longer sold.
+      // the option `isPress`, with which the back end also removes products that are no longer sold.
       const fees = this.cart.getLines().filter(({ type }) => type === CART_LINE_TYPES.DELIVERY);
       const others = fees.filter(({ id }) => !before[id]);
       if (others.length && others.length < fees.length) {
@@ -179,8 +179,8 @@ export class CartReactions {
       }
       await this.fitCartOrLeaveExpress();
     } catch {
-      // The dialog was closed without an answer, or a request has failed. If the shopper still has another cart on the
-      // server, the next response says so, and the dialog opens again.
+      // The dialog was closed without an answer, or a request has failed. If the shopper still has another cart in the
+      // back end, the next response says so, and the dialog opens again.
     } finally {
       this.isChoosingCart = false;
     }

@@ -29,7 +29,8 @@ function weightPerPiece(product: Product): number | undefined {
 
 /**
  * Returns the quantity of the `other` product that comes closest to the quantity of the line. For example, two cases of
- * six are twelve pieces, and six apples of 200 g are 1.2 kg. Returns undefined if this needs an unknown weight.
+ * six are twelve pieces, and six apples of 200 g are 1.2 kg. Returns undefined if the line has no quantity, or if this
+ * needs an unknown weight.
  */
 export function equivalentQuantity(line: Sale & { quantity?: number }, other: Sale): number | undefined {
   let amount: number | undefined = (line.quantity ?? 0) * piecesPerUnit(line);

@@ -11,8 +11,8 @@ it.each([
   ['an area without a delivery type', 'Delivery fee', undefined],
   ['delivery', 'Delivery fee', 1],
   ['pickup', 'Pickup fee', 2],
-  ['shopping in the store with Pick & Go', 'Pickup fee', 3],
-  ['shopping in the store with Scan & Go', 'Pickup fee', 4],
+  ['shopping in a branch with Pick & Go', 'Pickup fee', 3],
+  ['shopping in a branch with Scan & Go', 'Pickup fee', 4],
   ['express delivery', 'Express delivery fee', 5],
 ])('the fee for %s is called “%s”', (_, name, deliveryTypeId) => {
   const area = { deliveryTypeId, deliveryProduct_Id: 900 };

@@ -37,7 +37,7 @@ export function feeNameKey(chosen: ChosenArea, lines: Shown['lines']): string {
 
 /**
  * Returns the translation key of the text that says which delivery fee `priceWithFee` includes. Returns undefined if it
- * includes none, or if the server has yet to price the fee.
+ * includes none, or if the back end has yet to price the fee.
  */
 export function includedFeeKey(
   config: Config,

@@ -6,8 +6,8 @@ import { TAG_DATE_CONFIGURATION_TYPE } from '../product/enums';
 import type { ProductTagRelation } from '../product/product-tag';
 
 /**
- * A line of the cart, an order or a list. It has the fields that say whether its product is available, and how much of
- * a replacement to add.
+ * The fields of a line that say whether its product is available, and how much of it the shopper wants. The line may be
+ * from the cart, an order or a list.
  */
 export type Stocked = Partial<
   Pick<

@@ -101,7 +101,7 @@ describe('the totals of a cart', () => {
       { priceWithoutPromotionProductsForView: 10 },
     ],
   ];
-  it.each(cases)('take taxes, deposits and promotions into account (%s)', (_name, args, expected) => {
+  it.each(cases)('%s', (_name, args, expected) => {
     const sums = total(...args).total;
     for (const [field, value] of Object.entries(expected)) {
       expect(sums[field as 'tax'], field).toBeCloseTo(value as number, 8);
@@ -128,7 +128,7 @@ describe('the totals of a cart', () => {
     expect(lines[0].gifts[0].promotion.loyalty).toEqual(['Colleague-7']);
   });
 
-  it('list the types of tags that all products in the cart have in common', () => {
+  it('say which types of product tags all products in the cart share', () => {
     const tags = (...types: number[]) => ({
       product: { ...product(1), productTagsData: types.map(typeId => ({ id: 1, typeId, isActive: true })) },
     });

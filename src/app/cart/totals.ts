@@ -85,8 +85,8 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
     }
     line.finalPriceWithTax = line.priced.finalPriceWithTax;
     for (const sum of FINAL) {
-      // Products that are out of stock count only in the final price without tax. They also have to count in the
-      // total's `finalPriceWithTax`, which is calculated again below.
+      // Leaves products that are out of stock out of these sums, except the one without tax. The total's
+      // `finalPriceWithTax` includes them, too, but is calculated again below.
       if (line.isProductOutOfStock && sum !== 'finalPriceWithoutTax') continue;
       record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
     }

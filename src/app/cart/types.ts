@@ -22,7 +22,7 @@ export interface Gift {
   Description?: string;
 }
 
-/** The sums of the discounts that promotions grant on a line, as the server sends them. */
+/** The sums of the discounts that promotions grant on a line, as the back end sends them. */
 export interface GiftAmounts {
   totalGifts: number;
   totalClubsGifts: number;
@@ -55,7 +55,10 @@ export interface CartLine extends GiftAmounts, LinePrices {
   quantity: number;
   /** The quantity before the change that the shopper is making, so that analytics can report the difference. */
   oldQuantity: number;
-  /** The quantity that the server has refused, and the reason. The line itself gets back the server's quantity. */
+  /**
+   * The quantity that the back end has refused, and the reason. The line itself returns to the quantity in the back
+   * end.
+   */
   refused?: { quantity: number; reason: string };
   /** The number of the line, in the order in which lines were added. */
   sort: number;
@@ -95,9 +98,9 @@ export interface CartLine extends GiftAmounts, LinePrices {
   priced: Pick<LinePrices, 'finalPriceWithTax' | 'finalPriceWithoutTax' | 'totalPriceMarkup'>;
   productTagTypes?: Record<number, true>;
 
-  // The following fields mostly come from the server.
+  // The following fields mostly come from the back end.
   /**
-   * The comments and the product property on the server. If the line has different ones, the shopper has changed them
+   * The comments and the product property in the back end. If the line has different ones, the shopper has changed them
    * on this device.
    */
   wishesThere?: Pick<CartLine, 'comments' | 'productPropertyValueId'>;
@@ -202,7 +205,7 @@ export interface SpecialReminders {
   onCoupons?: Record<number, SpecialReminder>;
 }
 
-/** A line in the format in which it is sent to the server. */
+/** A line in the format in which it is sent to the back end. */
 export interface ServerCartLine {
   quantity: number;
   soldBy?: SoldBy | null;
@@ -248,7 +251,7 @@ export interface ServerCartRequest {
   couponRedemptions?: Record<number, number>;
 }
 
-/** A line of the server's cart. */
+/** A line of the back end's cart. */
 export interface ServerLine extends Partial<GiftAmounts> {
   retailerProductId?: number;
   text?: string;
@@ -298,7 +301,7 @@ export interface OtherCart {
   linesCount: number;
 }
 
-/** A line that the server has removed, because its product is no longer sold. */
+/** A line that the back end has removed, because its product is no longer sold. */
 export interface InactiveLine {
   productId?: number;
   name?: string;
@@ -321,7 +324,7 @@ export interface ServerCartAnswer {
   loyaltyPointsInfo?: unknown;
 }
 
-/** Why the server has refused a line. */
+/** Why the back end has refused a line. */
 export interface LineError {
   param: string;
   msg: string;
@@ -329,23 +332,23 @@ export interface LineError {
   requestLine?: RequestLine;
 }
 
-/** Options for a request to the server's cart. */
+/** Options for a request to the back end's cart. */
 export interface SendOptions {
   paymentMethodId?: number;
   skipActiveProductsValidation?: boolean;
-  /** Whether to create a server cart even if there is nothing to send. */
+  /** Whether to create a cart in the back end even if there is nothing to send. */
   forceCreation?: boolean;
   /** The id of the cart from which the added lines come. */
   originatedId?: number;
   source?: string;
   cartLinesAddAlreadyFired?: boolean;
-  /** The id of another server cart that is to be deleted. */
+  /** The id of another cart in the back end that is to be deleted. */
   cartToDelete?: number;
   /** Whether to take over the lines of `cartToDelete`. */
   mergeDeletedCart?: boolean;
   /**
-   * Whether the shopper has changed something, or is placing an order. The server may then remove products that are no
-   * longer sold, and an alert tells the shopper. `save` sets this by default.
+   * Whether the shopper has changed something, or is placing an order. The back end may then remove products that are
+   * no longer sold, and an alert tells the shopper. `save` sets this by default.
    */
   isPress?: boolean;
 }

@@ -123,7 +123,9 @@ export class SideMenu implements AfterViewChecked {
     setTimeout(() => this.title().nativeElement.focus());
   }
 
-  /** Closes the menu when the shopper taps beside its panel. The target of such a click is the dialog itself. */
+  /**
+   * Closes the menu when the shopper taps beside its panel. The target of the click event is then the dialog itself.
+   */
   protected closeIfOutside(event: Event): void {
     if (event.target === this.dialog().nativeElement) this.close();
   }

@@ -124,10 +124,10 @@ describe('the quantity stepper', () => {
   });
 
   it.each<[string, 'plus' | 'minus', number, number]>([
-    ['“+” makes two if one piece came too late for the order', 'plus', 4, 2],
-    ['“+” makes one if all pieces were ordered', 'plus', 5, 1],
-    ['“-” leaves two if three pieces came too late for the order', 'minus', 2, 2],
-  ])('a tap right after an order changes the quantity in the next cart (%s)', async (_name, tap, ordered, left) => {
+    ['“+” from 1 to 2', 'plus', 4, 2],
+    ['“+” from 0 to 1', 'plus', 5, 1],
+    ['“-” from 3 to 2', 'minus', 2, 2],
+  ])('right after an order, a tap changes the quantity in the next cart (%s)', async (_name, tap, ordered, left) => {
     const made = await show({ product: product(1), quantity: 3 });
     made.plus(2);
     beginNextCart(made.cart, { [made.line.id]: ordered });
@@ -136,7 +136,7 @@ describe('the quantity stepper', () => {
     expect(made.cart.lines[made.line.id]).toMatchObject({ quantity: left, removed: false });
   });
 
-  it('keeps a new quantity if the server responds with the old one before the new one is saved', async () => {
+  it('keeps a new quantity if the back end responds with the old one before the new one is saved', async () => {
     const lines = [{ retailerProductId: 1, quantity: 1 }];
     const answer = async () => ({ cart: { id: 7, lines } });
     const { line, cart, plus } = await show({ product: product(1) }, {}, { answer });
@@ -145,7 +145,7 @@ describe('the quantity stepper', () => {
     expect(line.quantity).toBe(2);
   });
 
-  it('marks a line as removed at 0, even if the server still responds with the old quantity', async () => {
+  it('marks a line as removed at 0, even if the back end still responds with the old quantity', async () => {
     const answer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1 }] } });
     const inputs = { allowTemporaryDeletion: true };
     const { cart, line, minus, rest } = await show({ product: product(1) }, inputs, { answer });

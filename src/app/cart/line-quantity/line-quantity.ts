@@ -215,7 +215,7 @@ export class QvLineQuantity implements OnDestroy {
       line.quantity = before;
       // A typed quantity replaces that of another device. `false` prevents this, because the old quantity wasn't typed.
       this.cart.previewQuantity(line, false);
-      // The preview has removed the line's promotions. The server grants them again when the line is saved.
+      // The preview has removed the line's promotions. The back end grants them again when the line is saved.
       if (before && this.isLineInCart(line)) this.cart.quantityChanged(line);
       return;
     }

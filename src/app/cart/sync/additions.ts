@@ -29,7 +29,7 @@ export class Additions {
 
   /**
    * Gives an id to the part of a line's change that has none yet. Call this before the line is stored on the device, so
-   * that only one tab sends the change. `quantity` is by how much the line differs from the server's.
+   * that only one tab sends the change. `quantity` is by how much the line differs from the back end's.
    */
   assignId(key: string, quantity: number): void {
     const parts = (this.byKey[key] ??= {});

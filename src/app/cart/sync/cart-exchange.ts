@@ -35,7 +35,7 @@ type Timer = ReturnType<typeof setTimeout>;
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
 
-/** Sends the requests for the server's cart, and applies the responses. */
+/** Sends the requests for the back end's cart, and applies the responses. */
 @Injectable({ providedIn: 'root' })
 export class CartExchange {
   private readonly api = inject(Api);
@@ -53,25 +53,27 @@ export class CartExchange {
   editOrderId: number | null = null;
   /**
    * Whether the order being edited has been loaded. Until then, this device doesn't know which lines of the cart belong
-   * to the order. If the server says meanwhile that the edit has ended, the lines of the server's cart replace all
+   * to the order. If the back end says meanwhile that the edit has ended, the lines of the back end's cart replace all
    * lines on this device.
    */
   private isOrderKnown = false;
-  /** The date for which the server prices the cart, if not for today. */
+  /** The date for which the back end prices the cart, if not for today. */
   timeTravel?: TimeTravel;
   /** Whether prices ignore the shopper's loyalty clubs. */
   isLoyaltyDisabled = false;
   specialReminders: SpecialReminders = {};
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
-  /** The products whose line the server has confirmed in the last few seconds, by product id. */
+  /** The products whose line the back end has confirmed in the last few seconds, by product id. */
   readonly changedProducts: Record<number | string, Timer> = {};
-  /** The page and the marketing parameters with which the shopper came. Cleared once the server has returned a cart. */
+  /**
+   * The page and the marketing parameters with which the shopper came. Cleared once the back end has returned a cart.
+   */
   trafficParams = trafficParams(document.referrer, location);
 
   /**
-   * Sends the changes. If this device doesn't use a cart on the server yet, and has no reason to create one, only looks
-   * for a cart that the shopper already has.
+   * Sends the changes. If this device doesn't use a cart in the back end yet, and has no reason to create one, only
+   * looks for a cart that the shopper already has.
    */
   async sendOrFindCart(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     if (this.cartId || this.needsCart(sent, options, locals)) return this.sendChanges(sent, options, locals);
@@ -86,13 +88,13 @@ export class CartExchange {
     return reasons.some(Boolean) || this.keepsInactiveLines(options) || (this.needsPricing(locals) && !mayHaveCart);
   }
 
-  /** Asks the server for the shopper's existing cart. */
+  /** Asks the back end for the shopper's existing cart. */
   private async findShoppersCart(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
     // `branchInAccount` needs the shopper's account, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
     const { isInOtherBranch, branchInAccount } = this;
-    // Requests the cart from the branch in the shopper's account. For the current branch, the server would remove
+    // Requests the cart from the branch in the shopper's account. For the current branch, the back end would remove
     // products that this branch doesn't sell, and this request has no option to prevent that.
     const url = isInOtherBranch ? CARTS.replace(':bid', String(branchInAccount!.id)) : CARTS;
     const answer = await this.requestCart({ url, params: { trafficParams: this.trafficParams } }, locals);
@@ -134,7 +136,7 @@ export class CartExchange {
   }
 
   /**
-   * Reads another cart of the shopper, or changes `lines` in it. Retries after outages. Rejects if the server refuses
+   * Reads another cart of the shopper, or changes `lines` in it. Retries after outages. Rejects if the back end refuses
    * the request, for example because that cart is gone.
    */
   patchOtherCart(cartId: number, lines: RequestLine[] = []): Promise<ServerCartAnswer> {
@@ -149,14 +151,14 @@ export class CartExchange {
   }
 
   /**
-   * Whether the server has to calculate the cart's prices for the date in `timeTravel` instead of today, or with the
+   * Whether the back end has to calculate the cart's prices for the date in `timeTravel` instead of today, or with the
    * delivery fee.
    */
   private needsPricing({ withDeliveryProduct }: CartLocals): boolean {
     return !!this.timeTravel || !!withDeliveryProduct;
   }
 
-  /** Whether the server has to keep products that are no longer sold, even if the shopper changes the cart. */
+  /** Whether the back end has to keep products that are no longer sold, even if the shopper changes the cart. */
   private keepsInactiveLines({ skipActiveProductsValidation }: SendOptions): boolean {
     return !!this.editOrderId || !!skipActiveProductsValidation;
   }
@@ -176,8 +178,8 @@ export class CartExchange {
   }
 
   /**
-   * Applies a response. The cart's lines get the server's quantities, except those that were just sent. Changes that
-   * are still waiting to be sent are merged with the server's quantities.
+   * Applies a response. The cart's lines get the back end's quantities, except those that were just sent. Changes that
+   * are still waiting to be sent are merged with the back end's quantities.
    */
   applyResponse(
     { cart, inactiveLines = [] }: ServerCartAnswer,
@@ -204,14 +206,14 @@ export class CartExchange {
     this.held.updateTotals(locals);
   }
 
-  /** Deletes lines: on this device at once, on the server when the waiting changes are sent. */
+  /** Deletes lines: on this device at once, in the back end when the waiting changes are sent. */
   deleteLines(lines: CartLine[]): void {
     this.changes.markDeleted(lines);
     this.held.emptyAndDelete(lines);
   }
 
   /**
-   * Stops using the server's cart, without changing it there, and drops the unsent changes. Later requests find or
+   * Stops using the back end's cart, without changing it there, and drops the unsent changes. Later requests find or
    * create another cart, if one is needed.
    */
   stopUsingCart(): void {
@@ -257,7 +259,7 @@ export class CartExchange {
   }
 
   /**
-   * Notes on this device that no order is being edited any more, even if the server doesn't know that yet. What the
+   * Notes on this device that no order is being edited any more, even if the back end doesn't know that yet. What the
    * shopper changes from now on is for the next order.
    */
   endEdit(): void {

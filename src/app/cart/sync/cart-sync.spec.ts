@@ -160,7 +160,7 @@ it.each([400, 500])(
   },
 );
 
-it('after the server refuses to return the cart, requests it again only when the shopper retries', async () => {
+it('after the back end refuses to return the cart, requests it again only when the shopper retries', async () => {
   const { sync, requests } = started([() => failure(400), () => failure(400)]);
   await pass(600_000);
   expect(sync.isStuck).toBe(true);
@@ -171,11 +171,11 @@ it('after the server refuses to return the cart, requests it again only when the
   expect(requests).toHaveLength(2);
 });
 
-describe('before the server’s cart has been read', () => {
+describe('before the back end’s cart has been read', () => {
   it.each([
-    ['adding a product increases the server’s quantity instead of replacing it', 1, false, 5],
-    ['adding and then removing a product keeps the server’s quantity', 1, true, 4],
-    ['a new product is added to the server’s cart', 2, false, 1],
+    ['adding a product increases the back end’s quantity instead of replacing it', 1, false, 5],
+    ['adding and then removing a product keeps the back end’s quantity', 1, true, 4],
+    ['a new product is added to the back end’s cart', 2, false, 1],
   ])('%s', async (_name, id, isTakenBack, quantity) => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([], {
@@ -189,7 +189,7 @@ describe('before the server’s cart has been read', () => {
     expect(requests.map(each => sentLines(each).length)).toEqual(isTakenBack ? [0, 0] : [0, 1]);
   });
 
-  it('emptying the cart and then adding a product leaves only that product on the server', async () => {
+  it('emptying the cart and then adding a product leaves only that product in the back end', async () => {
     const slowly = new Promise(resolve => setTimeout(resolve, 2000));
     const { cart, requests } = started([() => slowly.then(() => server(line(1, 4), line(2, 1)))]);
     await cart.addLine({ product: product(2) });
@@ -286,7 +286,7 @@ it('retries creating a shopper’s first cart at growing intervals if there is n
   expect(sync.isStuck).toBe(true);
 });
 
-it('if the server fails on one product, creates the shopper’s first cart with the other products', async () => {
+it('if the back end fails on one product, creates the shopper’s first cart with the other products', async () => {
   const { cart, told } = createCart({
     locals: { userId: 3 },
     answer: async ({ method, data }) => {
@@ -301,7 +301,7 @@ it('if the server fails on one product, creates the shopper’s first cart with 
   expect(errors).toMatchObject([['cart.lines.error', { errors: [{ line: { id: '10' } }] }]]);
 });
 
-it('if the server has lost the cart, creates a new one with the changes that weren’t saved yet', async () => {
+it('if the back end has lost the cart, creates a new one with the changes that weren’t saved yet', async () => {
   const lost = () => failure(404, { error: 'Cart not found' });
   const { cart, requests } = started([
     () => server(line(1, 1)),
@@ -334,7 +334,7 @@ it('if another device has ordered the cart, the next cart gets only products tha
   expect(begun && sentLines(begun)).toMatchObject([1, 4].map(id => ({ quantity: 1, retailerProductId: id })));
 });
 
-it('if the server refuses a new quantity, restores the old one, and saves the other lines', async () => {
+it('if the back end refuses a new quantity, restores the old one, and saves the other lines', async () => {
   const refuse = () => failure(400, { errors: [{ param: 'lines[0].quantity', msg: 'Too many' }] });
   const { cart, requests, told } = started([() => server(line(1, 1)), refuse, () => server(line(1, 1), line(2, 1))]);
   await pass(0);
@@ -358,7 +358,7 @@ it('the cart’s price still includes discounts while forceUpdate sends all line
   expect([cart.total.giftsForView, cart.total.finalPriceForView]).toEqual([3, before]);
 });
 
-it('forceUpdate rejects if the server refuses a line', async () => {
+it('forceUpdate rejects if the back end refuses a line', async () => {
   const { cart } = started([
     () => server(line(1, 1)),
     () => server(line(1, 1)),
@@ -370,7 +370,7 @@ it('forceUpdate rejects if the server refuses a line', async () => {
   await refused;
 });
 
-it('ignores a response that arrives after the app has stopped using the cart', async () => {
+it('after a logout, ignores the response to a request for the cart that was still in progress', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const { cart, requests } = started([() => new Promise(resolve => (answer = resolve))]);
   await pass(0);

@@ -30,7 +30,7 @@ const OUTAGE_AFTER = 2500;
 const MANY = 3;
 
 /**
- * Keeps the lines in sync with the server's cart: decides when to send a request, and handles failures. Requests are
+ * Keeps the lines in sync with the back end's cart: decides when to send a request, and handles failures. Requests are
  * sent one at a time; changes made meanwhile go into the next one. Code that changes lines has to call `save`
  * afterwards. Code that deletes lines calls `CartExchange.deleteLines` first.
  */
@@ -61,7 +61,7 @@ export class CartSync {
   private lostCartId?: number;
   /** The id of the cart that is about to replace the current one. */
   private nextCartId?: number;
-  /** Keys of the lines that the server has accepted since "cart.update.complete" was last emitted. */
+  /** Keys of the lines that the back end has accepted since "cart.update.complete" was last emitted. */
   private arrived: Record<string, true> = {};
   /**
    * Whether "cart.checked" has to follow the next "cart.update.complete", because a request with `isPress` has
@@ -119,7 +119,7 @@ export class CartSync {
     return !this.changes.underway && !this.failures?.again;
   }
 
-  /** Whether the server has the cart as it is here, and no request is scheduled, in progress or failed. */
+  /** Whether the back end has the cart as it is here, and no request is scheduled, in progress or failed. */
   get isSynced(): boolean {
     return this.sendingSucceeded && !this.saved && !this.queued && this.changes.isEmpty;
   }
@@ -156,7 +156,7 @@ export class CartSync {
 
   /**
    * Call this when the shopper has changed something. Updates prices and totals, and sends the changes half a second
-   * after the last call. The server may then also remove products that are no longer sold, unless `options` sets
+   * after the last call. The back end may then also remove products that are no longer sold, unless `options` sets
    * `isPress` to false.
    */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
@@ -188,10 +188,13 @@ export class CartSync {
     return this.server.cartId ? {} : this.sendOrQueue({ forceCreation: true });
   }
 
-  /** Switches to another server cart and deletes the current one. With `merge`, moves the current lines there first. */
+  /**
+   * Switches to another cart in the back end and deletes the current one. With `merge`, moves the current lines there
+   * first.
+   */
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
-    // Sends all changes first, because `switchToCart` drops them, and the server can only merge what it has.
+    // Sends all changes first, because `switchToCart` drops them, and the back end can only merge what it has.
     if (!this.changes.isEmpty) await quietly(this.init());
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
@@ -199,14 +202,17 @@ export class CartSync {
     return this.switchToCart(cartId, { cartToDelete: this.server.cartId, mergeDeletedCart: merge });
   }
 
-  /** Switches to another server cart at once, and drops unsent changes. Lines added later go into the other cart. */
+  /**
+   * Switches to another cart in the back end at once, and drops unsent changes. Lines added later go into the other
+   * cart.
+   */
   switchToCart(cartId: number, options?: SendOptions): Promise<ServerCartAnswer> {
     void this.clear(true);
     storeCartId((this.server.cartId = cartId));
     return this.sendOrQueue(options);
   }
 
-  /** Empties the cart. With `forgetCart`, the server's cart keeps its lines, and this device stops using it. */
+  /** Empties the cart. With `forgetCart`, the back end's cart keeps its lines, and this device stops using it. */
   clear(forgetCart?: boolean): Promise<ServerCartAnswer> {
     this.timesEmptied++;
     this.server.deleteLines(this.held.all);
@@ -214,14 +220,14 @@ export class CartSync {
     this.events.emit('cartCleared', this.server.cartId);
     if (forgetCart) this.stopUsingCart();
     // After `forgetCart`, this request may find another cart of the shopper, in which nothing must change. With
-    // `isPress`, the server would remove products from it that are no longer sold.
+    // `isPress`, the back end would remove products from it that are no longer sold.
     return this.save({ isPress: !forgetCart });
   }
 
   /**
-   * Call this if another device is editing an order in the server's cart, and this device doesn't join the edit. The
-   * next requests replace the lines of the server's cart with those on this device, so that the products of the order
-   * aren't ordered again. If the quantities of the order are given as `ordered`, other products stay in the server's
+   * Call this if another device is editing an order in the back end's cart, and this device doesn't join the edit. The
+   * next requests replace the lines of the back end's cart with those on this device, so that the products of the order
+   * aren't ordered again. If the quantities of the order are given as `ordered`, other products stay in the back end's
    * cart.
    */
   replaceServerLines(ordered?: OrderedCart['quantities']): void {
@@ -326,8 +332,9 @@ export class CartSync {
   }
 
   /**
-   * Checks whether the response says that another device has begun to edit an order in this cart. If so, `mayJoinEdit`
-   * decides whether this device joins the edit. If it doesn't, returns a response that doesn't mention the edit.
+   * Checks whether the response says that an order is being edited in this cart, and this device doesn't know it yet.
+   * Another device may have begun the edit, or this one before a reload. If so, `mayJoinEdit` decides whether this
+   * device joins the edit. If it doesn't, returns a response that doesn't mention the edit.
    */
   private async resolveForeignEdit(
     answer: ServerCartAnswer,
@@ -345,7 +352,7 @@ export class CartSync {
     if (!isNew) return answer;
     const taken = answer.inactiveLines?.map(serverKey) ?? [];
     const isJoined = await this.mayJoinEdit(cart.editOrderId!, cart.id, taken).catch(failAsOutage);
-    // The server has removed the `taken` lines, because they are no longer sold. `mayJoinEdit` has put those of the
+    // The back end has removed the `taken` lines, because they are no longer sold. `mayJoinEdit` has put those of the
     // order back, so the cart has to be read again.
     if (isJoined) sent.hasNext ||= !!taken.length;
     if (isJoined) return { ...answer, inactiveLines: undefined };
@@ -358,14 +365,14 @@ export class CartSync {
   }
 
   /**
-   * Call this with the shopper's other cart, if the response names one. If this device used that cart before the login
-   * ended (`lostCartId`), merges it into the current one. Otherwise, emits an event, so that the shopper can decide.
+   * Call this with the shopper's other cart, if the response names one. If that is the cart that this device has lost
+   * (`lostCartId`), merges it into the current one. Otherwise, emits an event, so that the shopper can decide.
    */
   private mergeOrOfferCart(otherCart?: OtherCart): void {
     if (!otherCart || this.nextCartId) return;
     const next = (cartToDelete: number, merge?: boolean) => this.sendOrQueue({ cartToDelete, mergeDeletedCart: merge });
     if (otherCart.id !== this.lostCartId) return this.events.emit('cart.otherCart', { otherCart, next });
-    // Tries this only once. If the server still has the other cart after that, the shopper decides.
+    // Tries this only once. If the back end still has the other cart after that, the shopper decides.
     this.lostCartId = undefined;
     void next(otherCart.id, true);
   }
@@ -407,11 +414,11 @@ export class CartSync {
 
   /**
    * Decides what follows a failed request:
-   * - If the server says which lines it refuses, the other lines are sent again.
-   * - If the server no longer has the cart, another cart replaces it.
+   * - If the back end says which lines it refuses, the other lines are sent again.
+   * - If the back end no longer has the cart, another cart replaces it.
    * - After an outage, the request is retried at growing intervals.
-   * - If the server refuses the request without naming a line, or keeps returning 5xx errors, each line is sent alone,
-   *   to find the one that causes this.
+   * - If the back end refuses the request without naming a line, or keeps returning 5xx errors, each line is sent
+   *   alone, to find the one that causes this.
    */
   private handleFailure(error: RequestError, sent: Sent, options: SendOptions): void {
     clearTimeout(this.failures?.timer);
@@ -453,7 +460,7 @@ export class CartSync {
 
   /**
    * Reports refused lines, which aren't sent again until they change. The next response sets them to the quantities
-   * that the server has.
+   * that the back end has.
    */
   private reportRefused(lines: RefusedLine[]): void {
     this.failures = undefined;
@@ -472,9 +479,9 @@ export class CartSync {
   }
 
   /**
-   * Call this if the server no longer has the cart `cartId`. If that cart was ordered, perhaps on another device, only
-   * products beyond the order go into the next cart. Otherwise, the unsent changes go into the cart that the shopper
-   * has now, or into a new one.
+   * Call this if the back end no longer has the cart `cartId`. If that cart was ordered, perhaps on another device,
+   * only products beyond the order go into the next cart. Otherwise, the unsent changes go into the cart that the
+   * shopper has now, or into a new one.
    */
   private async replaceLostOrOrderedCart(cartId?: number, asked: SendOptions = {}): Promise<void> {
     // Drops the option `cartToDelete`. Another device may have merged the cart `cartId` into that very cart, so it must
@@ -502,7 +509,7 @@ export class CartSync {
 interface Failures {
   count: number;
   /**
-   * The delay before the first retry: `OUTAGE_AFTER`, or `LOST_CART_AFTER` if the server no longer has the cart.
+   * The delay before the first retry: `OUTAGE_AFTER`, or `LOST_CART_AFTER` if the back end no longer has the cart.
    * `scheduleRetry` also uses it to tell these two kinds of failure apart.
    */
   first?: number;

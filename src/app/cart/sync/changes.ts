@@ -15,7 +15,7 @@ export interface Sent {
   changes: Map<string, SentChange>;
   /** Whether another request has to follow, to send more changes, or to read or price the cart again. */
   hasNext: boolean;
-  /** Whether the server's cart has to be read before changes can be sent. This request then carries none. */
+  /** Whether the back end's cart has to be read before changes can be sent. This request then carries none. */
   isToRead: boolean;
   /**
    * Whether the changes were reset since the request began, for example because this device now uses another cart. The
@@ -25,10 +25,10 @@ export interface Sent {
 }
 
 /**
- * Tracks how the cart on this device differs from the server's cart: the changes that are `waiting` to be sent, those
- * that are `underway`, and the server's last `known` quantities. `mergeWithServer()` merges the changes with the
- * server's lines, and `adoptAndStoreUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes
- * the states of a line.
+ * Tracks how the cart on this device differs from the back end's cart: the changes that are `waiting` to be sent, those
+ * that are `underway`, and the back end's last `known` quantities. `mergeWithServer()` merges the changes with the back
+ * end's lines, and `adoptAndStoreUnsent()` stores them for the next start of the app. `docs/cart-sync.md` describes the
+ * states of a line.
  */
 export class Changes {
   readonly waiting: Waiting;
@@ -61,9 +61,9 @@ export class Changes {
   }
 
   /**
-   * Whether the lines on this device are to replace those in the server's cart once it has been read. If another device
-   * edits an order in that cart, this device must not join the edit, because it would delete the order's products
-   * there.
+   * Whether the lines on this device are to replace those in the back end's cart once it has been read. If another
+   * device edits an order in that cart, this device must not join the edit, because it would delete the order's
+   * products there.
    */
   get isKeptSeparate(): boolean {
     return !!this.known.unwanted && !this.isForOrder;
@@ -73,7 +73,7 @@ export class Changes {
     return !this.waiting.size && !this.underway?.changes.size;
   }
 
-  /** Lines without a change that is waiting or being sent. Their quantities follow the server's. */
+  /** Lines without a change that is waiting or being sent. Their quantities follow the back end's. */
   get unchanged(): CartLine[] {
     return Object.values(this.lines).filter(line => !this.has(keyByLine(line)));
   }
@@ -99,7 +99,7 @@ export class Changes {
     }
   }
 
-  /** Marks lines to be deleted on the server. */
+  /** Marks lines to be deleted in the back end. */
   markDeleted(lines: CartLine[]): void {
     for (const line of lines) {
       const key = keyByLine(line);
@@ -110,8 +110,8 @@ export class Changes {
 
   /**
    * Call this when the cart is emptied. `markDeleted` marks only the lines that the cart shows. This method adds the
-   * hidden ones: lines that were still unsent when the page was reloaded, and the lines of a server's cart that hasn't
-   * been read yet.
+   * hidden ones: lines that were still unsent when the page was reloaded, and the lines of the back end's cart, if that
+   * hasn't been read yet.
    */
   markAllDeleted(): void {
     this.known.deleteAllOnceRead();
@@ -132,7 +132,7 @@ export class Changes {
 
   /**
    * Adds these quantities to those of the cart's lines, and marks the lines to be sent. A line that the cart doesn't
-   * show yet appears once the server has it.
+   * show yet appears once the back end has it.
    */
   addQuantities(lines: RequestLines): void {
     for (const [key, line] of Object.entries(lines)) {
@@ -144,7 +144,7 @@ export class Changes {
     }
   }
 
-  /** Whether the server's cart has to be read before the waiting changes can be sent. */
+  /** Whether the back end's cart has to be read before the waiting changes can be sent. */
   get mustRead(): boolean {
     return this.waiting.size > 0 && !this.known.isCurrent;
   }
@@ -178,14 +178,14 @@ export class Changes {
     }
   }
 
-  /** Remembers the changes of a request that the server may have applied, or may still apply. */
+  /** Remembers the changes of a request that the back end may have applied, or may still apply. */
   noteUnanswered({ changes }: Sent): void {
     this.known.unanswered.addRequest(requestLines(changes));
   }
 
   /**
-   * Call this if a request got no response while the shopper had no cart. The server may have created one, which has to
-   * be read before the changes are sent again.
+   * Call this if a request got no response while the shopper had no cart. The back end may have created one, which has
+   * to be read before the changes are sent again.
    */
   noteMaybeCreated({ changes }: Sent): void {
     for (const key of changes.keys()) this.known.setQuantity(key, 0);
@@ -203,7 +203,7 @@ export class Changes {
     return { key, requestLine: changes.get(key)!.line, param: '', msg: '' };
   }
 
-  /** Replaces the key of a coupon that was sent, because the server has given the coupon another id. */
+  /** Replaces the key of a coupon that was sent, because the back end has given the coupon another id. */
   changeKey(old: string, key: string, from: ServerLine): void {
     const { changes } = this.underway!;
     changes.set(key, changes.get(old)!);
@@ -214,7 +214,7 @@ export class Changes {
     this.waiting.set(key, { ...change, line });
   }
 
-  /** Call this when a response has been applied. `isBegun` says whether this device now has a cart on the server. */
+  /** Call this when a response has been applied. `isBegun` says whether this device now has a cart in the back end. */
   noteRead(isBegun: boolean): void {
     const { changes, isToRead } = this.underway!;
     this.suspects.removeSuspects(...changes.keys());
@@ -224,15 +224,15 @@ export class Changes {
   }
 
   /**
-   * When the server's cart is next read, replaces its lines with those on this device. If the quantities of an order
-   * are given as `ordered`, products that the order doesn't contain stay in the server's cart.
+   * When the back end's cart is next read, replaces its lines with those on this device. If the quantities of an order
+   * are given as `ordered`, products that the order doesn't contain stay in the back end's cart.
    */
   replaceServerLines(ordered?: OrderedCart['quantities']): void {
     this.known.requireReading(ordered ? Object.keys(ordered) : 'all');
     this.markChanged(Object.values(this.lines));
   }
 
-  /** Drops the changes that were meant for a placed order, because the server's cart no longer edits that order. */
+  /** Drops the changes that were meant for a placed order, because the back end's cart no longer edits that order. */
   dropOrderChanges(sent: Sent): void {
     this.noteUnanswered(sent);
     sent.changes.clear();

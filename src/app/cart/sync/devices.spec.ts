@@ -13,7 +13,7 @@ const SHARED = [1, 2, 3];
 
 type Amounts = Record<number, number>;
 
-/** The server, with all carts. */
+/** The back end, with all carts. */
 class Shop {
   readonly carts = new Map([
     [7, { owner: DANA, amounts: Object.fromEntries(SHARED.map(id => [id, MANY])) as Amounts }],
@@ -60,7 +60,7 @@ describe.each(Array.from({ length: count }, (_, at) => at + 1))('simulated day %
     const isLong = seed % 2 === 0;
     const shop = new Shop();
     let isCalm = false;
-    /** The products of each request that the server has processed, but whose response hasn't reached the device. */
+    /** The products of each request that the back end has processed, but whose response hasn't reached the device. */
     const unheard: number[][] = [];
 
     const answer = async (request: CartRequest, device: Device): Promise<ServerCartAnswer> => {

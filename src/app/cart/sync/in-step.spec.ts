@@ -11,7 +11,7 @@ const lines = (all: Iterable<[string, { quantity: number }]>) =>
 /** A product that makes each request that contains it fail. */
 const POISON = 6;
 
-/** A server with one cart. It refuses quantities above `most`. */
+/** A back end with one cart. It refuses quantities above `most`. */
 class Carts {
   most = MOST;
   /** The status of responses to requests with `POISON`. These responses don't name the line. */
@@ -49,12 +49,12 @@ afterEach(() => close());
 
 /**
  * For each seed, the test makes many random changes while requests are slow, fail, arrive late or get no response, and
- * the app is restarted. With every second seed, the server also limits quantities and loses carts, and another device
+ * the app is restarted. With every second seed, the back end also limits quantities and loses carts, and another device
  * changes the cart. The seeds are the same in each run, so a new failure comes from a change of the code.
  */
 const seeds = Array.from({ length: 40 }, (_, i) => i * 7919 + 1);
 
-it.each(seeds)('after random changes and failures, device and server have the same cart (seed %i)', async seed => {
+it.each(seeds)('after random changes and failures, device and back end agree on the cart (seed %i)', async seed => {
   vi.useFakeTimers();
   localStorage.clear();
   const random = seededRandom(seed);
@@ -65,7 +65,7 @@ it.each(seeds)('after random changes and failures, device and server have the sa
   let isCalm = false;
   let isDown = false;
   carts.poisonStatus = pick([500, 502, 400, 403]);
-  /** Requests that have yet to reach the server, including those of closed pages. */
+  /** Requests that have yet to reach the back end, including those of closed pages. */
   const onTheirWay = new Set<CartRequest>();
   const takeLate = (request: CartRequest) => {
     onTheirWay.add(request);
@@ -167,7 +167,7 @@ it.each(seeds)('after random changes and failures, device and server have the sa
     await vi.advanceTimersByTimeAsync(after);
   }
   const here = lines(cart.getLines().map(line => [line.id, line]));
-  // A guest has no cart any more if it was empty when the server lost it.
+  // A guest has no cart any more if it was empty when the back end lost it.
   expect(here).toEqual(cart.serverCartId ? lines(carts.lines) : []);
   const isTaken = ([key, quantity]: [string, number]) => quantity && key !== `${POISON}0`;
   if (isAlone) expect(here).toEqual(Object.entries(wanted).filter(isTaken).sort());
@@ -177,9 +177,9 @@ it.each(seeds)('after random changes and failures, device and server have the sa
 });
 
 describe.each([
-  ['but before the app has read the cart', 0],
-  ['and after the app has read the cart', 1],
-])('an old request that reaches the server after a reload, %s', (_name, answersBefore) => {
+  ['arriving before the cart is read', 0],
+  ['arriving after the cart is read', 1],
+])('after a reload, a late request from the old page (%s)', (_name, answersBefore) => {
   it.each([
     ['a newer increase of the quantity', 3, [['10', 3]]],
     ['a newer removal of the product', 0, []],

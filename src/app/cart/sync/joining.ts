@@ -13,7 +13,7 @@ import {
 import { isOld, requestLines } from './waiting';
 
 /**
- * Merges the waiting changes with the server's lines, by the rules in `docs/cart-sync.md`. Returns the cart's lines
+ * Merges the waiting changes with the back end's lines, by the rules in `docs/cart-sync.md`. Returns the cart's lines
  * whose quantity this has changed.
  */
 export function mergeWithServer(changes: Changes, server: ServerLine[]): CartLine[] {
@@ -35,7 +35,7 @@ export function mergeWithServer(changes: Changes, server: ServerLine[]): CartLin
   return joined.flatMap(key => lines[key] ?? []);
 }
 
-/** Merges a waiting change with the quantity `now` on the server. Returns whether there is a new quantity to send. */
+/** Merges a waiting change with the quantity `now` in the back end. Returns whether there is a new quantity to send. */
 function mergeLine(changes: Changes, key: string, now: number): boolean {
   const { known, waiting } = changes;
   if (skipSentElsewhere(changes, key) || isOutdated(changes, key, now)) {
@@ -48,7 +48,7 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
   const before = requestedQuantity(own);
   const quantity = change.isTyped && before ? before : known.mergeQuantities(key, own, now);
   if (quantity === before) return false;
-  // If the server already has this quantity, the line needn't be sent. But if the cart here shows the line, and its
+  // If the back end already has this quantity, the line needn't be sent. But if the cart here shows the line, and its
   // quantity isn't 0, it is sent all the same, because its comment may have changed.
   const isThere = quantity === now && (!line || !now);
   if (isThere) waiting.delete(key);
@@ -59,30 +59,30 @@ function mergeLine(changes: Changes, key: string, now: number): boolean {
 
 /**
  * Checks whether another tab has sent a line's change, or a part of it, or is about to. This tab then treats that part
- * as if the server already had it. Returns whether it was the whole change.
+ * as if the back end already had it. Returns whether it was the whole change.
  */
 function skipSentElsewhere({ additions, known, underway, waiting }: Changes, key: string): boolean {
   const done = additions.quantitySentElsewhere(key);
   if (!done) return false;
   known.setQuantity(key, known.quantityOf(key) + done);
-  // The other tab's request may still be in progress, so the lines that the server has just returned may lack the
+  // The other tab's request may still be in progress, so the lines that the back end has just returned may lack the
   // change. Requests the cart again.
   underway!.hasNext = true;
   if (known.differenceTo(key, waiting.wantedLine(key))) return false;
   // The other tab is responsible for this line now. Deletes it from the notes about this tab's unanswered requests, so
-  // that a later change on the server isn't taken for the effect of such a request.
+  // that a later change in the back end isn't taken for the effect of such a request.
   known.unanswered.removeLine(key);
   return true;
 }
 
 /**
- * Whether to drop a change of a line that was already on the server, because the change is old, and another device has
- * changed the line since.
+ * Whether to drop a change of a line that was already in the back end, because the change is old, and another device
+ * has changed the line since.
  */
 const isOutdated = ({ known, waiting }: Changes, key: string, now: number): boolean =>
   isOld(waiting.get(key)!.at) && known.quantityOf(key) > 0 && !known.isUnchangedElsewhere(key, now);
 
-/** Returns the keys of lines that only the server has, and that have to be deleted there. */
+/** Returns the keys of lines that only the back end has, and that have to be deleted there. */
 const unwantedIn = (changes: Changes, there: Map<string, ServerLine>): string[] =>
   [...there].flatMap(([key, from]) =>
     !changes.has(key) && !changes.lines[key] && changes.known.isUnwanted(from) ? key : [],

@@ -13,11 +13,11 @@ const ABOUT_TO_BE_READ = 60_000;
 /** Which lines to delete: all, or the products with these keys and all lines that aren't products, such as fees. */
 export type Unwanted = 'all' | string[];
 
-/** The quantities in the server's cart, as far as this device knows them. */
+/** The quantities in the back end's cart, as far as this device knows them. */
 export class Known {
-  /** Whether the server's cart was read, so that `amounts` contains all its lines. `requireReading` resets this. */
+  /** Whether the back end's cart was read, so that `amounts` contains all its lines. `requireReading` resets this. */
   isRead = false;
-  /** Lines to delete from the server's cart once it has been read. */
+  /** Lines to delete from the back end's cart once it has been read. */
   private leaving?: { unwanted: Unwanted; until?: number };
   readonly unanswered: Unanswered;
   private amounts = new Map<string, number>();
@@ -33,7 +33,7 @@ export class Known {
   }
 
   /**
-   * Call this if the server's cart has to be read before more changes are sent. The `unwanted` lines are then deleted
+   * Call this if the back end's cart has to be read before more changes are sent. The `unwanted` lines are then deleted
    * there, unless the time `until` has passed.
    */
   requireReading(unwanted?: Unwanted, until?: number): void {
@@ -41,7 +41,7 @@ export class Known {
     this.leaving = unwanted && { unwanted, until };
   }
 
-  /** The lines to delete from the server's cart once it has been read. Undefined after the time `unwantedUntil`. */
+  /** The lines to delete from the back end's cart once it has been read. Undefined after the time `unwantedUntil`. */
   get unwanted(): Unwanted | undefined {
     const { unwanted, until = Infinity } = this.leaving ?? {};
     return Date.now() < until ? unwanted : undefined;
@@ -52,7 +52,7 @@ export class Known {
   }
 
   /**
-   * Call this when the cart is emptied. If the server's cart hasn't been read yet, it may have lines that this device
+   * Call this when the cart is emptied. If the back end's cart hasn't been read yet, it may have lines that this device
    * doesn't know. They are deleted once it has been read, if that happens within a minute.
    */
   deleteAllOnceRead(): void {
@@ -85,21 +85,21 @@ export class Known {
     this.amounts.set(key, roundQuantity(amount));
   }
 
-  /** Returns how much more of a line the shopper wants than the server is known to have. */
+  /** Returns how much more of a line the shopper wants than the back end is known to have. */
   differenceTo(key: string, line?: RequestLine): number {
     return roundQuantity(requestedQuantity(line) - this.quantityOf(key));
   }
 
   /**
-   * Whether no other device seems to have changed the line: the server's quantity `now` is the last known one, or one
-   * that this device has sent, but that the server hasn't confirmed.
+   * Whether no other device seems to have changed the line: the back end's quantity `now` is the last known one, or one
+   * that this device has sent, but that the back end hasn't confirmed.
    */
   isUnchangedElsewhere(key: string, now: number): boolean {
     return now === this.quantityOf(key) || (this.has(key) && this.unanswered.has(key, now));
   }
 
   /**
-   * Returns the quantity that a line should have, if it was changed on this device, and the server has the quantity
+   * Returns the quantity that a line should have, if it was changed on this device, and the back end has the quantity
    * `now`. If another device has changed the quantity of a product, too, both changes are added up. But if both devices
    * have reduced it, only the greater reduction counts.
    */

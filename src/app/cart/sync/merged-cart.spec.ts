@@ -41,7 +41,7 @@ it.each([
   expect(told.filter(([name]) => name === 'cart.otherCart')).toEqual([]);
 });
 
-it('declining to merge two carts doesn’t delete the other one if the current cart no longer exists', async () => {
+it('if the shopper keeps one of two carts, but that cart no longer exists, the other one isn’t deleted', async () => {
   const answers = [() => ({ ...server(7, 1), otherCart: { id: 8, linesCount: 1 } }), lost, () => server(8, 1, 3)];
   const { cart, requests, told } = createCart({ locals: { userId: 3 }, answer: async () => answers.shift()!() });
   await vi.advanceTimersByTimeAsync(0);

@@ -18,7 +18,7 @@ const type = (quantity: number) => (cart: Device) => {
   cart.quantityChanged(line);
 };
 
-/** A server whose cart has at most one product, and a device that has read that cart. */
+/** A back end whose cart has at most one product, and a device that has read that cart. */
 async function started(there: number) {
   const shop = { there, isDown: false };
   const answer = async ({ data }: CartRequest): Promise<ServerCartAnswer> => {
@@ -40,14 +40,14 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 describe.each([
-  ['a minute after this device has read the cart', () => pass(MINUTE)],
+  ['a minute after the last request', () => pass(MINUTE)],
   [
     'right after the shopper returns to the app',
     async () => void document.dispatchEvent(new Event('visibilitychange')),
   ],
 ])('when two devices use the same cart (%s)', (_name, wait) => {
   it.each([
-    ['adding a product makes 6 if the other device has just added 5 of it', 0, add, 5, 6],
+    ['adding 1 piece of a product makes 6 if the other device has added 5', 0, add, 5, 6],
     ['a tap on “+” makes 6 if the other device has changed 2 to 5', 2, more, 5, 6],
     ['a tap on “-” makes 4 if the other device has changed 2 to 5', 2, less, 5, 4],
     ['a tap on “-” leaves 1 if the other device has already changed 2 to 1', 2, less, 1, 1],
@@ -87,7 +87,7 @@ it.each([
   expect(cart.lines['10']?.quantity ?? 0).toBe(after);
 });
 
-it('emptying a cart that hasn’t loaded yet deletes nothing on the server after minutes offline', async () => {
+it('emptying a cart that hasn’t loaded yet deletes nothing if the cart loads only minutes later', async () => {
   const shop = { isDown: true };
   const there = { retailerProductId: 2, quantity: 4, product: product(2) };
   const answer = async (): Promise<ServerCartAnswer> => {
@@ -124,9 +124,9 @@ it.each([
 });
 
 it.each([
-  ['sent at once', false],
-  ['sent after a restart of the app', true],
-])('after another device has switched a product to weight, “+” counts it in pieces again (%s)', async (_, isClosed) => {
+  ['online', false],
+  ['offline, before a restart of the app', true],
+])('if another device has switched a product to weight, “+” switches it back to pieces (%s)', async (_, isClosed) => {
   const pears = product(1, {}, { isWeighable: true, weight: 0.5, productDisplayModeId: 3 });
   const there = { retailerProductId: 1, quantity: 1.5, weighableProductUnits: 3, product: pears };
   let isDown = false;
@@ -150,11 +150,11 @@ it.each([
 });
 
 it.each([
-  ['2 pieces ordered, 2 shown here', 2, 2, 1],
-  ['2 pieces ordered, 1 shown here', 1, 2, 2],
-  ['1 piece ordered, 2 shown here', 2, 1, 1],
+  ['one tap, with 2 pieces ordered and 2 shown here', 2, 2, 1],
+  ['two taps, with 2 pieces ordered and 1 shown here', 1, 2, 2],
+  ['one tap, with 1 piece ordered and 2 shown here', 2, 1, 1],
 ])(
-  'after another device has ordered the cart, taps on “+” count only for the next cart (%s)',
+  'if another device has ordered the cart, the next cart gets one piece for each tap on “+” (%s)',
   async (_what, ...amounts) => {
     const [known, ordered, taps] = amounts;
     const line = { retailerProductId: 1, quantity: known, product: product(1) };

@@ -4,7 +4,7 @@ import type { Sent } from './changes';
 
 export type RefusedLine = LineError & { key: string };
 
-/** Returns the sent lines that the server names as the reason for a refusal. */
+/** Returns the sent lines that the back end names as the reason for a refusal. */
 export function refusedLines({ response }: RequestError, { changes }: Sent): RefusedLine[] {
   return (Object.values(response?.errors ?? {}) as LineError[]).flatMap(error => {
     const [, index] = /^lines\[(\d+)\]/.exec(error?.param) ?? [];

@@ -18,7 +18,7 @@ const login = (uid?: number) => ({
   providers: [{ provide: Session, useValue: { getUserLoginData: () => uid && { uid } } }],
 });
 
-/** Opens a page, and returns the lines that it sends to the server, which always responds with `answer`. */
+/** Opens a page, and returns the lines that it sends to the back end, which always responds with `answer`. */
 async function linesSent(answer: ServerCartAnswer, uid?: number) {
   const { requests } = createCart({ answer: async () => answer, ...login(uid) });
   await pass(1000);
@@ -38,7 +38,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('products not saved before a reload go into the cart to which another tab has switched', async () => {
+it('if another tab has switched to another cart, products not saved before a reload go there', async () => {
   const { cart } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   cart.plusQuantity(cart.lines['10']);
@@ -68,7 +68,7 @@ it('products not saved before a reload go into a new cart if another device has 
   ]);
 });
 
-it('replaceServerLines deletes only the products of the given order on the server, even after a reload', async () => {
+it('replaceServerLines deletes only the given order’s products from the cart, even if the page reloads', async () => {
   const { sync } = createCart({ answer: async () => server(7, { 1: 1 }) });
   await pass(0);
   sync.replaceServerLines({ 20: 1 });

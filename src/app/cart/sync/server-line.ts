@@ -4,7 +4,7 @@ import { weightToPieces, isUnitsWeighable } from '../../product/sale-unit';
 import type { Product, SoldBy } from '../../product/product';
 import type { CartLine, DeletionLine, NewLine, RequestLine, RequestLines, ServerCartLine, ServerLine } from '../types';
 
-/** Returns a line in the format in which it is sent to the server. */
+/** Returns a line in the format in which it is sent to the back end. */
 export function toServerLine(line: CartLine): ServerCartLine {
   const { quantity, soldBy, comments, isCase, metaData, adConversionUrl, adminComments, product, type } = line;
   const { productPropertyValue, areaId, deliveryTypeId } = line;
@@ -27,7 +27,7 @@ export function toServerLine(line: CartLine): ServerCartLine {
 
 type Named = Pick<ServerCartLine, 'text' | 'retailerProductId' | 'isCase' | 'type'> & { isPseudo?: boolean };
 
-/** Returns what to send to delete a line on the server. */
+/** Returns what to send to delete a line in the back end. */
 export const toDeletionLine = ({ isPseudo, text = '', retailerProductId = '', isCase, type }: Named): DeletionLine =>
   isPseudo
     ? { delete: true, text, isPseudo }
@@ -80,8 +80,8 @@ export const isOldWeight = ({ isCase, quantity }: Pick<ServerLine, 'isCase' | 'q
   !isCase && !product.isWeighable && quantity % 1 > 0;
 
 /**
- * Returns the quantity of a server's line. Converts a weight to units if the shopper buys the product by unit, or if it
- * is no longer sold by weight.
+ * Returns the quantity of a line from the back end. Converts a weight to units if the shopper buys the product by unit,
+ * or if it is no longer sold by weight.
  */
 export function serverQuantity(from: ServerLine, product: Product): number {
   const { isCase, weighableProductUnits, quantity } = from;
@@ -91,8 +91,8 @@ export function serverQuantity(from: ServerLine, product: Product): number {
 }
 
 /**
- * Returns the quantity of a server's line, in units or as a weight. If the shopper has changed the line on this device
- * (`isChanged`), their choice on this device counts, even if another device has chosen otherwise since.
+ * Returns the quantity of a line from the back end, in units or as a weight. If the shopper has changed the line on
+ * this device (`isChanged`), their choice on this device counts, even if another device has chosen otherwise since.
  */
 export function quantityInChosenUnit(
   from: ServerLine,

@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('waitUntilSynced sends the last change at once, and waits until the server has it', async () => {
+it('waitUntilSynced sends the last change at once, and waits until the back end has it', async () => {
   const { cart, events, requests } = createCart({ answer: async () => ({ cart: { id: 7, lines: [] } }) });
   await pass(1000);
   await cart.addLine({ product: product(2) });
@@ -25,7 +25,7 @@ it('waitUntilSynced sends the last change at once, and waits until the server ha
   expect(requests).toHaveLength(2);
 });
 
-it('waitUntilSynced requests the cart again if the server has refused the first request', async () => {
+it('waitUntilSynced requests the cart again if the back end has refused the first request', async () => {
   const answers = [() => failure(400)];
   const { cart, events } = createCart({
     answer: async () => (answers.pop() ?? (() => ({ cart: { id: 7, lines: [] } })))(),
@@ -38,7 +38,7 @@ it('waitUntilSynced requests the cart again if the server has refused the first 
   expect(cart.isSynced).toBe(true);
 });
 
-it('waitUntilSyncedOrLate waits until forceUpdate has both read the cart and sent it again', async () => {
+it('waitUntilSyncedOrLate waits until forceUpdate has read the cart, and then sent all its lines', async () => {
   const { cart, events, requests } = createCart({
     answer: () => new Promise(resolve => setTimeout(resolve, 100, { cart: { id: 7, lines: [] } })),
   });

@@ -7,7 +7,7 @@ import type { SendOptions } from '../types';
 
 const PATIENCE = 10_000;
 
-/** Waits until the server has the cart as it is here, and the totals are calculated. */
+/** Waits until the back end has the cart as it is here, and the totals are calculated. */
 export async function waitUntilSynced(cart: Cart, events: Events): Promise<void> {
   while (cart.total.calculating || !cart.isSynced) {
     if (cart.total.calculating) {
@@ -16,7 +16,7 @@ export async function waitUntilSynced(cart: Cart, events: Events): Promise<void>
     }
     // Sends waiting changes at once, and repeats a request that was refused.
     if (cart.isIdle) quietly(cart.init());
-    // Waits until the server has saved all lines, or refused some of them.
+    // Waits until the back end has saved all lines, or refused some of them.
     await Promise.race([events.next('cart.update.complete'), events.next('cart.lines.error')]);
     // Lets other code that waited for the response run first, because it may change the cart again.
     await wait(0);
@@ -28,7 +28,7 @@ export const waitUntilSyncedOrLate = (cart: Cart, events: Events, ms = PATIENCE)
   Promise.race([waitUntilSynced(cart, events), wait(ms)]);
 
 /**
- * Waits for a save, and after an outage also for the automatic retries. Rejects if the server refuses the save, or if
+ * Waits for a save, and after an outage also for the automatic retries. Rejects if the back end refuses the save, or if
  * no retry succeeds in time.
  */
 export async function waitUntilSaved(cart: Cart, events: Events, saving: Promise<unknown>): Promise<void> {

@@ -4,7 +4,7 @@ import type { CartLine, NewLine } from '../types';
 
 export const CART_ID_KEY = 'serverCartId';
 
-/** Returns the id of the server's cart that all tabs of this device share. */
+/** Returns the id of the back end's cart that all tabs of this device share. */
 export function storedCartId(): number | undefined {
   const id = Number(onDevice.getItem(CART_ID_KEY));
   return id > 0 ? id : undefined;

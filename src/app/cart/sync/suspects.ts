@@ -1,12 +1,12 @@
 /**
- * How many requests for one line alone have to fail with a server error (5xx) until the line counts as the cause. If
- * the server refuses such a request instead, the first one is enough.
+ * How many requests for a suspect alone have to fail with a status of 500 or more until it counts as the cause. If the
+ * back end refuses such a request instead, the first one is enough.
  */
 const TRIES_ALONE = 3;
 
 /**
- * Finds the line that makes requests fail, if the server doesn't name it. All lines of a failed request become
- * suspects. Each suspect is then sent alone, until the server accepts it, or it turns out to be the cause.
+ * Finds the line that makes requests fail, if the back end doesn't name it. All lines of a failed request become
+ * suspects. Each suspect is then sent alone, until the back end accepts it, or it turns out to be the cause.
  */
 export class Suspects {
   /**
@@ -42,7 +42,9 @@ export class Suspects {
     return key;
   }
 
-  /** Call this if these lines can't make a request fail any more, for example because the server has accepted them. */
+  /**
+   * Call this if these lines can't make a request fail any more, for example because the back end has accepted them.
+   */
   removeSuspects(...keys: string[]): void {
     for (const key of keys) this.failures.delete(key);
   }

@@ -8,7 +8,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('if a product is now sold by weight, its price no longer depends on the old weight of a pack', async () => {
+it('if a product is now sold by weight, the weight of its former pack no longer affects the price', async () => {
   const pack = product(1, {}, { weight: 250 });
   const sold = [pack, product(1, {}, { isWeighable: true })];
   const answer = async () => ({
@@ -24,7 +24,7 @@ it('if a product is now sold by weight, its price no longer depends on the old w
   expect(shown.isCaseMode).toBe(true);
 });
 
-it('shows a product’s price as soon as the server returns it, even if the line has to be sent again', async () => {
+it('shows a product’s price as soon as the back end returns it, even if the line has to be sent again', async () => {
   let answer!: (answer: ServerCartAnswer) => void;
   const answers = [{ cart: { id: 7, lines: [] } }, new Promise<ServerCartAnswer>(resolve => (answer = resolve))];
   const { cart } = createCart({ answer: async () => answers.shift()! });
@@ -52,7 +52,7 @@ it.each([
   },
 );
 
-it('shows units instead of the server’s weight if the shopper has chosen units', async () => {
+it('converts a weight from the back end to units if the shopper buys the product by unit', async () => {
   const grapes = product(1, {}, { isWeighable: true, weight: 0.3, productDisplayModeId: 3 });
   const line = { retailerProductId: 1, quantity: 0.9, weighableProductUnits: 3, product: grapes };
   const { cart } = createCart({ answer: async () => ({ cart: { id: 7, lines: [line] } }) });

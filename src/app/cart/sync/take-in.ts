@@ -17,7 +17,7 @@ const GIFT_AMOUNTS = [
   'totalSimulateClubsGiftsPotential',
 ] as const;
 
-/** Fields that say how a product is sold. If the server's latest data lacks one of them, the old value is deleted. */
+/** Fields that say how a product is sold. If the back end's latest data lacks one of them, the old value is deleted. */
 const SALE_FIELDS = [
   'isWeighable',
   'weight',
@@ -35,12 +35,12 @@ interface Taking {
   isCouponPriceZero?: boolean;
 }
 
-/** Applies the server's lines to the cart, and merges them with waiting changes. Returns the lines that are new. */
+/** Applies the back end's lines to the cart, and merges them with waiting changes. Returns the lines that are new. */
 export function applyServerLines(server: ServerLine[], taking: Taking): CartLine[] {
   const { held, changes, locals } = taking;
   for (const line of mergeWithServer(changes, server)) {
     // The line was removed here, but comes back, because another device has added more of the product. The removal has
-    // cleared its comment. Deletes `wishesThere`, so that `adoptOtherWishes` restores the comment from the server.
+    // cleared its comment. Deletes `wishesThere`, so that `adoptOtherWishes` restores the comment from the back end.
     if (line.removed) delete line.wishesThere;
     limitAndPriceLine(line, taking);
   }
@@ -66,7 +66,7 @@ export function applyServerLines(server: ServerLine[], taking: Taking): CartLine
 }
 
 /**
- * If the shopper adds a coupon that is for all shoppers (a mass coupon), the server issues a new coupon for it, with
+ * If the shopper adds a coupon that is for all shoppers (a mass coupon), the back end issues a new coupon for it, with
  * another id. Gives the line on this device the key of the new coupon.
  */
 function changeMassCouponKey(from: ServerLine, { held, changes }: Taking): void {
@@ -77,7 +77,7 @@ function changeMassCouponKey(from: ServerLine, { held, changes }: Taking): void 
   changes.changeKey(old, key, from);
 }
 
-/** Applies the server's data to a line. Replaces the quantity only if `isServerRight`. */
+/** Applies the back end's data to a line. Replaces the quantity only if `isServerRight`. */
 function applyServerLine(line: CartLine, from: ServerLine, isServerRight: boolean, taking: Taking): void {
   const { held, changes, locals, isCouponPriceZero } = taking;
   const { product } = line;
@@ -110,7 +110,7 @@ function applyServerLine(line: CartLine, from: ServerLine, isServerRight: boolea
   line.isHideFromCart = !!from.isHideFromCart;
   if (line.type === CART_LINE_TYPES.COUPON) {
     line.isAutoAddToCart = !!from.isAutoAddToCart;
-    // The server doesn't store this field. Without it, the coupon would have another price after a reload.
+    // The back end doesn't store this field. Without it, the coupon would have another price after a reload.
     line.isCouponPriceZero ??= String(isCouponPriceZero);
   }
   if (line.removed) return;
@@ -136,7 +136,7 @@ function adoptOtherWishes(line: CartLine, there: CartLine['wishesThere'] & objec
   }
 }
 
-/** Applies a waiting change to a line that has just been added from the server's cart. */
+/** Applies a waiting change to a line that has just been added from the back end's cart. */
 function reapplyChange(line: CartLine, own: ServerCartLine, taking: Taking): void {
   line.quantity = own.quantity;
   line.comments = own.comments || line.comments;

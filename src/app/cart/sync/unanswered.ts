@@ -1,21 +1,21 @@
 import type { RequestLines } from '../types';
 import { requestedQuantity } from './server-line';
 
-/** How long a request without a response may still reach the server. */
+/** How long a request without a response may still reach the back end. */
 const MAY_COME = 60_000;
 
-/** A request that the server hasn't confirmed. It may have changed the server's cart, or may still do so. */
+/** A request that the back end hasn't confirmed. It may have changed the back end's cart, or may still do so. */
 export interface Late {
   lines: RequestLines;
-  /** After this time, the request won't reach the server any more. */
+  /** After this time, the request won't reach the back end any more. */
   until: number;
 }
 
 export const toLateRequest = (lines: RequestLines): Late => ({ lines: { ...lines }, until: Date.now() + MAY_COME });
 
 /**
- * Requests that got no response, or failed at the server. Only reading the cart shows whether the server has applied
- * their changes.
+ * Requests that got no response, or failed in the back end. Only reading the cart shows whether the back end has
+ * applied their changes.
  */
 export class Unanswered {
   constructor(private requests: Late[] = []) {}
@@ -24,7 +24,7 @@ export class Unanswered {
     return this.requests;
   }
 
-  /** Call this when the cart has been read. Keeps only requests that may still reach the server. */
+  /** Call this when the cart has been read. Keeps only requests that may still reach the back end. */
   dropExpired(): void {
     this.requests = this.requests.filter(({ until }) => Date.now() < until);
   }

@@ -16,14 +16,14 @@ const KEY = 'unsentCartLines';
  */
 const ASIDE = 'unsentOfReturning';
 
-/** Unsent changes for the server's cart `cartId`, or for a new cart, as they are stored on the device. */
+/** Unsent changes for the back end's cart `cartId`, or for a new cart, as they are stored on the device. */
 interface Unsent {
   /** The id of the shopper to whom the changes belong. A guest's changes go to the next shopper who logs in. */
   owner?: number;
   cartId?: number;
   keptAt?: number;
   lines: RequestLines;
-  /** The server's last known quantity of each line. */
+  /** The back end's last known quantity of each line. */
   there: Record<string, number>;
   /** When each line was changed. */
   at: Record<string, number>;
@@ -31,9 +31,9 @@ interface Unsent {
   typed: string[];
   /** The quantity changes of each line, by line key. Each change has a random id, so that only one tab sends it. */
   additions: Additions['byKey'];
-  /** Requests that the server hasn't confirmed, but may have applied. */
+  /** Requests that the back end hasn't confirmed, but may have applied. */
   sent: Late[];
-  /** Which lines to delete from the server's cart once it has been read, unless they are in `lines`. */
+  /** Which lines to delete from the back end's cart once it has been read, unless they are in `lines`. */
   unwanted?: Unwanted;
   unwantedUntil?: number;
   /** Whether the changes are meant for a placed order that is being edited in the cart. */
@@ -51,8 +51,8 @@ function readOwnOrSetAside(owner?: number): string | null {
 }
 
 /**
- * Stores the changes that the server hasn't confirmed, for the next start of the app. Also keeps those that another tab
- * has stored.
+ * Stores the changes that the back end hasn't confirmed, for the next start of the app. Also keeps those that another
+ * tab has stored.
  */
 export function adoptAndStoreUnsent(changes: Changes, cartId?: number): void {
   const stored = readOwnOrSetAside(changes.owner);

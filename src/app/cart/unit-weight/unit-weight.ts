@@ -84,7 +84,7 @@ export class QvUnitWeight implements DoCheck {
     this.events.emit('setSoldBy', { cartLine, source: this.source() });
     const line = Object.values(this.cart.lines).find(each => each === cartLine);
     if (!line) return;
-    // Passes `isTyped`, so that the new quantity replaces the server's. They can't be merged, because the quantities
+    // Passes `isTyped`, so that the new quantity replaces the back end's. They can't be merged, because the quantities
     // before and after the switch are in different units.
     this.cart.previewQuantity(line, true);
     this.cart.quantityChanged(line);
