@@ -77,7 +77,7 @@ it.each([
   ['is being packed', { statusId: 6 as const }, 'We have started collecting your original order.\n'],
   ['has been packed', { statusId: 2 as const }, 'We have finished collecting your original order.\n'],
   ['is cancelled', { statusId: 4 as const }, 'This is a cancelled order.\n'],
-  ['was bought in the store with Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
+  ['was bought in a branch with Pick & Go', { branchDeliveryTypeId: 3 as const }, 'This is a pick and go order\n'],
   ['is new, but its slot is over', { shippingTimeTo: '2026-03-01T10:00:00Z' }, ''],
 ])('says that the last order can no longer be changed if it %s', async (_name, more, reason) => {
   const { widget, orders, alert } = start({ last: { ...open, ...more } });
@@ -103,17 +103,17 @@ it.each([
 });
 
 it.each([
-  ['on Sunday evening, a delivery on Monday is due tomorrow', '2026-03-02T03:00:00Z', [false, true]],
-  ['on Monday morning, a delivery on Monday is due today', '2026-03-02T12:00:00Z', [true, false]],
-  ['shortly before midnight on Monday, a delivery on Monday is still due today', '2026-03-03T04:30:00Z', [true, false]],
-])('by the shop’s clock, %s', async (_, now, isDue) => {
+  ['tomorrow if it is still Sunday in the shop’s time zone', '2026-03-02T03:00:00Z', [false, true]],
+  ['today if it is Monday in the shop’s time zone', '2026-03-02T12:00:00Z', [true, false]],
+  ['today until it is midnight in the shop’s time zone', '2026-03-03T04:30:00Z', [true, false]],
+])('a delivery on Monday is due %s', async (_, now, isDue) => {
   vi.setSystemTime(now);
   const slot = { shippingTimeFrom: '2026-03-02T22:00:00Z', shippingTimeTo: '2026-03-03T00:00:00Z' };
   const { widget } = start({ cached: { ...open, ...slot } });
   expect([widget.isDeliveryToday(), widget.isDeliveryToday(1)]).toEqual(isDue);
 });
 
-it('requests the last order again after the shopper has declined to edit it', async () => {
+it('reloads the last order from the back end after the shopper has declined to edit it', async () => {
   const { widget, orders } = start();
   // The shopper taps “Edit order” before the order is loaded.
   const tapped = widget.editOrder(new Event('click'));

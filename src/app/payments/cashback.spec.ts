@@ -79,9 +79,9 @@ it('calculates how close a shopper is to the club’s minimum number of points',
 });
 
 it.each([
-  ['keeps a gift card that pays exactly what the order costs', 50, 50],
-  ['removes a gift card that pays more than the order costs', 49.99, 0],
-])('%s', (_, total, kept) => {
+  ['a gift card that pays exactly what the order costs stays', 50, 50],
+  ['a gift card that pays more than the order costs is removed', 49.99, 0],
+])('when the payment step opens, %s', (_, total, kept) => {
   const details: PaymentDetails = {};
   pay(details, 50);
   dropGiftCardsIfOverTotal(details, { goods: 40, total });

@@ -19,7 +19,7 @@ import type { OrderPayment } from './types';
 
 type Answer = number | 'none' | 'lost' | 'refused';
 
-/** The back end's next responses to requests that look for the order (`orders`) or release its payment (`releases`). */
+/** The back end's next responses to requests that look for the order (`orders`) or cancel its payment (`releases`). */
 let orders: Answer[];
 let releases: Answer[];
 let asked: string[];
@@ -73,7 +73,7 @@ function start(): OrderAttempt {
 
 /** Sends an order that gets no response, as if the shopper had closed the page too early. */
 async function leaveWhileSending(order: Partial<Purchase<never>['order']> = {}): Promise<void> {
-  // The token of a gift card only identifies the card, so it is never released.
+  // The token of a gift card only identifies the card, so its payment is never cancelled.
   const gift: OrderPayment = { methodId: 34, token: 'gift' };
   const payments: OrderPayment[] = [gift, { methodId: 2, isMain: true, token: 'held', cvv: 'its code' }];
   const send = () => new Promise<never>(() => undefined);
@@ -132,13 +132,13 @@ it.each<[string, typeof latest, number[], boolean]>([
 });
 
 it.each<[string, number, number[], string[], OrderStatus?]>([
-  ['shows the order if it is approved now', 118, [4], []],
-  ['cancels the payment if the order isn’t approved yet', 117, [], [free]],
-  ['cancels the payment if the order’s status hasn’t changed', 118, [], [free], 118],
-  ['cancels the payment if the order was cancelled', 4, [], [free]],
-  ['cancels the payment if the order no longer exists', 0, [], [free]],
+  ['the order is shown if the back end has received the approval', 118, [4], []],
+  ['the payment is cancelled if the order still waits for the approval', 117, [], [free]],
+  ['the payment is cancelled if the order’s status hasn’t changed', 118, [], [free], 118],
+  ['the payment is cancelled if the order was cancelled', 4, [], [free]],
+  ['the payment is cancelled if the order no longer exists', 0, [], [free]],
 ])(
-  'if approving an order that the store has changed gets no response, %s',
+  'after a request to approve the store’s changes to an order got no response, %s',
   async (_, status, found, requests, before = 117) => {
     await leaveWhileSending({ orderId: 4, statusId: before, cartId: undefined });
     statusId = status;
@@ -148,7 +148,7 @@ it.each<[string, number, number[], string[], OrderStatus?]>([
 );
 
 it.each<[string, number, number, OrderStatus?]>([
-  ['sends nothing if another device has already done it', 118, 0],
+  ['sends nothing if another device has already approved the order', 118, 0],
   ['sends the approval if the order waits for it', 117, 1],
   ['sends the approval if the order was approved before, but not paid', 118, 1, 118],
   ['sends the approval if the order’s status can’t be loaded', 0, 1],

@@ -201,7 +201,7 @@ describe('a payment page in a new window', () => {
     dispatchEvent(new Event('pointerdown'));
     await soon(200);
     expect(opened.focus, 'a tap on the shop brings the window back to the front').toHaveBeenCalledTimes(1);
-    // The shopper can also close the window from the shop, because its page may never load.
+    // The shopper can also close the window from the web shop, because its page may never load.
     confirm.mockResolvedValue(false);
     dispatchEvent(new Event('pointerdown'));
     await soon(500);
@@ -277,7 +277,7 @@ describe('a payment page in a new window', () => {
     expect(late.error).toEqual({ statusCode: 503 });
   });
 
-  it('closes if the shop shows a dialog before the page has loaded', () => {
+  it('closes if the web shop shows a dialog before the page has loaded', () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     setUp();

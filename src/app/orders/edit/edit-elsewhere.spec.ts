@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 
 it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
-  ['keeps its products if the shopper declines to edit the order, too', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+  ['keeps its products if the shopper declines to join the edit', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
   [
     'keeps its products without a dialog if the shopper is in the checkout',
     'app.cart.checkout',
@@ -39,14 +39,14 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
     { [RICE]: 10, [APPLES]: 1 },
   ],
   [
-    'gets the order’s products if the shopper agrees to edit the order, too',
+    'gets the order’s products if the shopper joins the edit',
     'app.home',
     true,
     { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 },
     4,
   ],
 ])(
-  'if another device is editing an order, the cart on this device %s',
+  'while another device is editing an order, the cart on this device %s',
   async (name, screen, answer, amounts, editOrderId) => {
     const device = await startWithCart();
     Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
@@ -59,7 +59,7 @@ it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amo
   },
 );
 
-it('if the shopper declines to edit an order here, products added to it elsewhere stay in the cart', async () => {
+it('products that another device adds to an order stay in the cart if the shopper doesn’t join the edit', async () => {
   const device = await startWithCart();
   device.answers.push(false);
   device.backEnd.carts.set(7, { amounts: { [MILK]: 3, [BREAD]: 1, [EGGS]: 2 }, editOrderId: 4 });
@@ -67,7 +67,7 @@ it('if the shopper declines to edit an order here, products added to it elsewher
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10, [APPLES]: 1, [EGGS]: 2 }, said: [] });
 });
 
-it('if the shopper declines to edit an order on this device, its products disappear from the cart', async () => {
+it('if the shopper doesn’t join another device’s edit, the order’s products disappear from the cart', async () => {
   const device = await startWithCart();
   const { answers, backEnd, cart } = device;
   backEnd.carts.get(7)!.editOrderId = 4;
@@ -119,10 +119,10 @@ it('the first product in a new cart doesn’t go into the order that another dev
 });
 
 it.each<[name: string, left: Amounts]>([
-  ['empty cart', {}],
-  ['cart with a new product', { [APPLES]: 1 }],
-  ['cart with the order’s products', { [MILK]: 2, [BREAD]: 1 }],
-])('after another device has ended the edit of an order, this device shows the same %s', async (_name, left) => {
+  ['empty', {}],
+  ['with a new product', { [APPLES]: 1 }],
+  ['with the order’s products', { [MILK]: 2, [BREAD]: 1 }],
+])('when another device ends the edit of an order, this device shows the updated cart (%s)', async (_name, left) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: left });
@@ -154,9 +154,9 @@ it('a newly added product stays in the cart if two devices end the edit of an or
 });
 
 it.each([
-  ['one request in progress', 0],
-  ['several requests in progress', 2],
-])('a product whose quantity is lowered leaves the cart when an order’s edit ends (%s)', async (_name, requests) => {
+  ['although its quantity was just lowered here', 0],
+  ['although its quantity was just lowered here, and the cart is being read', 2],
+])('when an edit ends on another device, a product of the order leaves the cart, %s', async (_name, requests) => {
   const device = await startWithCart({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
   await vi.waitFor(() => expect(device.edit.order?.id).toBe(4));
   device.backEnd.carts.set(7, { amounts: { [APPLES]: 1 } });
@@ -167,9 +167,9 @@ it.each([
 });
 
 it.each([
-  ['no response from the back end', -2],
-  ['error from the back end', 500],
-])('a reload doesn’t bring back an order that the shopper declined to edit (%s)', async (_name, status) => {
+  ['no response to the request that ends the edit', -2],
+  ['error in the request that ends the edit', 500],
+])('after a reload, an order that the shopper declined to edit stays out of the cart (%s)', async (_name, status) => {
   const first = await startWithCart();
   const { backEnd } = first;
   first.answers.push(false);

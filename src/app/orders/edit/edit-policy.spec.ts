@@ -61,7 +61,7 @@ it.each<[name: string, settings: object, order: Partial<Order>, editable: boolea
   ['can be edited if its slot ends in a minute', {}, { shippingTimeTo: at('14:01') }, true],
   ['can be edited if it is delivered within days instead of in a slot', {}, { shippingTimeTo: undefined }, true],
   [
-    'can’t be edited if the shopper bought it in the store with Pick & Go',
+    'can’t be edited if the shopper bought it in a branch with Pick & Go',
     {},
     { branchDeliveryTypeId: DELIVERY_TYPES.PICK_AND_GO },
     false,

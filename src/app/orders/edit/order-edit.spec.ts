@@ -65,7 +65,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
     ({ cart, edit }) => cart.addLine({ product: product(APPLES), quantity: 1 }).then(() => edit.endEdit('closed')),
     { [RICE]: 10 },
   ],
-])('brings back the shopper’s previous cart when the edit of an order %s', async (_name, end, amounts) => {
+])('brings back the shopper’s own cart when the edit of an order %s', async (_name, end, amounts) => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   expect(await device.settled()).toEqual({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4, said: [] });
@@ -74,7 +74,7 @@ it.each<[name: string, end: (device: ReturnType<typeof openDevice>) => Promise<u
   expect(device.edit.isOn).toBe(false);
 });
 
-it('brings back the shopper’s previous cart if the request to end an order’s edit gets no response', async () => {
+it('brings back the shopper’s own cart if the request to end an order’s edit gets no response', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   await device.settled();
@@ -84,7 +84,7 @@ it('brings back the shopper’s previous cart if the request to end an order’s
   expect([...device.backEnd.carts.keys()]).toEqual([7]);
 });
 
-it('after an order is edited, the cart is empty if another device has ordered its previous products', async () => {
+it('after the edit of an order, the cart is empty if another device has ordered the shopper’s own cart', async () => {
   const device = await startWithCart();
   await device.edit.beginEdit(4);
   await device.settled();
@@ -105,9 +105,9 @@ it('the shopper continues to edit an order if the back end refuses to end the ed
 });
 
 it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, editOrderId?: number]>([
-  ['the previous cart comes back if the back end refuses the request', { reopen: [409] }, { [RICE]: 10 }],
-  ['the previous cart comes back if the request gets no response', { reopen: [-1] }, { [RICE]: 10 }],
-  ['the previous cart comes back if the order can’t be loaded', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
+  ['the shopper’s own cart comes back (request refused)', { reopen: [409] }, { [RICE]: 10 }],
+  ['the shopper’s own cart comes back (no response)', { reopen: [-1] }, { [RICE]: 10 }],
+  ['the shopper’s own cart comes back (order not loaded)', { 'users/:uid/orders/4': [0, 500] }, { [RICE]: 10 }],
   // The back end has begun the edit, although its response was lost.
   [
     'the order stays in the cart if the edit can’t be cancelled',
@@ -115,7 +115,7 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
     { [MILK]: 2, [BREAD]: 1 },
     4,
   ],
-])('when the shopper can’t edit an order because of an error, %s', async (_name, failing, amounts, editOrderId) => {
+])('after a failed attempt to begin the edit of an order, %s', async (_name, failing, amounts, editOrderId) => {
   const device = await startWithCart();
   Object.assign(device.backEnd.failing, failing);
   await expect(device.edit.askAndBeginEdit(device.backEnd.order)).rejects.toBeDefined();
@@ -123,7 +123,7 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it('keeps products that a shopper adds as a guest because the login has expired during an edit', async () => {
+it('if the login expires during an edit, products added as a guest are still there after the next login', async () => {
   const first = await startWithCart();
   const { backEnd } = first;
   await first.edit.beginEdit(4);
@@ -149,19 +149,19 @@ it('keeps products that a shopper adds as a guest because the login has expired 
 
 it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amounts]>([
   [
-    'keeps its products if the edit was ended on this device',
+    'keeps its products if the shopper had no other cart before',
     { isEndedHere: true },
     [[8, { [MILK]: 2 }]],
     { [MILK]: 2 },
   ],
   [
-    'keeps its products if the cart from before the edit is gone',
+    'keeps its products if the shopper’s own cart no longer exists',
     { ownCartId: 7 },
     [[8, { [RICE]: 9 }]],
     { [RICE]: 9 },
   ],
   [
-    'also gets the products of the cart from before the edit',
+    'also gets the products of the shopper’s own cart',
     { ownCartId: 7 },
     [
       [7, { [RICE]: 10 }],
@@ -180,10 +180,10 @@ it.each<[name: string, note: object, carts: [number, Amounts][], amounts: Amount
 });
 
 it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<void>]>([
-  ['without a confirmation', ({ edit }) => edit.beginEdit(4)],
-  ['with a confirmation', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
+  ['the edit began without a dialog', ({ edit }) => edit.beginEdit(4)],
+  ['the edit began with a dialog', ({ backEnd, edit }) => edit.askAndBeginEdit(backEnd.order)],
 ])(
-  'after an order was edited %s, the cart has the products that another device has added meanwhile',
+  'after the edit of an order, the cart has what another device has added to it meanwhile (%s)',
   async (_how, begin) => {
     const device = await startWithCart({ amounts: {} });
     await begin(device);
@@ -194,7 +194,7 @@ it.each<[how: string, begin: (device: ReturnType<typeof openDevice>) => Promise<
   },
 );
 
-it('products that the shopper gave up in order to edit an order don’t come back after the edit', async () => {
+it('after an edit, the cart lacks the products that the shopper agreed to remove when the edit began', async () => {
   const device = await startWithCart();
   const { carts, order } = device.backEnd;
   await device.edit.askAndBeginEdit(order);

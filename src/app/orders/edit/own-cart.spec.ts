@@ -25,7 +25,7 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it('after editing an order, the previous cart comes back unchanged, even if it is loaded twice', async () => {
+it('after the edit of an order, the shopper’s own cart comes back unchanged, even if it is loaded twice', async () => {
   const backEnd = new BackEnd();
   backEnd.carts.set(7, { amounts: { [RICE]: 10 } });
   localStorage.setItem('serverCartId', '7');
@@ -48,7 +48,7 @@ it('after editing an order, the previous cart comes back unchanged, even if it i
   expect([isFound, ...backEnd.carts.keys()]).toEqual([true, 7]);
 });
 
-it('after editing an order, the previous cart comes back, even if another device still edits the order', async () => {
+it('the shopper’s own cart comes back after an edit, even if another device still edits the order', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -70,7 +70,7 @@ it('after editing an order, the previous cart comes back, even if another device
   expect(backEnd.carts.get(99)).toEqual(others);
 });
 
-it('after shopping in the store with Pick & Go, the shopper’s previous cart comes back', async () => {
+it('after shopping in a branch with Pick & Go, the shopper’s own cart comes back', async () => {
   const device = await startWithCart();
   const { cart, edit, state } = device;
   sessionStorage.setItem('zentaroScannedCart', '1007');
@@ -87,7 +87,7 @@ it('after shopping in the store with Pick & Go, the shopper’s previous cart co
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
 });
 
-it('shopping in the store with Pick & Go always begins with an empty cart', async () => {
+it('shopping in a branch with Pick & Go always begins with an empty cart', async () => {
   const device = openDevice(new BackEnd());
   const { cart, edit, state } = device;
   await device.inStep();
@@ -105,7 +105,7 @@ it('shopping in the store with Pick & Go always begins with an empty cart', asyn
   await vi.waitFor(async () => expect(await device.settled()).toEqual({ amounts: { [APPLES]: 1 }, said: [] }));
 });
 
-it('after shopping in the store with Pick & Go, the shopper’s previous delivery area comes back', async () => {
+it('after shopping in a branch with Pick & Go, the shopper’s previous delivery area comes back', async () => {
   const { edit, events, settled, state } = await startWithCart();
   const place = TestBed.inject(ShopperPlace);
   const goBack = vi.spyOn(place, 'restorePlace');
@@ -155,7 +155,7 @@ it('a product that another tab adds while an order opens for editing is still th
   await vi.waitFor(async () => expect((await device.settled()).amounts).toEqual({ [RICE]: 10, [APPLES]: 1 }));
 });
 
-it('keeps a product added while an order opens for editing, even if the order contains it, too', async () => {
+it('if the shopper adds milk while an order with milk opens for editing, they still have it after the edit', async () => {
   const device = await startWithCart();
   const { backEnd, cart, edit } = device;
   const { respond } = backEnd;
@@ -186,9 +186,9 @@ it('a product added in this tab while another tab begins to edit an order stays 
 });
 
 it.each([
-  ['the order that the shopper is editing in another tab', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
-  ['a new cart if only another device is editing an order', 99, { [APPLES]: 1 }],
-])('after the shopper has ordered, the next product goes into %s', async (_, id, amounts) => {
+  ['an older order that another tab is editing', 11, { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 }],
+  ['a new cart, not into an older order that another device is editing', 99, { [APPLES]: 1 }],
+])('after a cart was ordered, the next product goes into %s', async (_, id, amounts) => {
   const { backEnd, cart, settled } = await startWithCart();
   changeNote({ orderId: 4, cartId: 11, ownCartId: 7 });
   backEnd.carts.set(id, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -257,7 +257,7 @@ it('after a reload, the app still knows with which version of an order the edit 
   await vi.waitFor(() => expect(again.edit.order?.cartId).toBe(3));
 });
 
-it('when an order is edited again, products stored during its earlier edit are ignored', async () => {
+it('when an order is edited again, the device forgets what it has stored about the earlier edit', async () => {
   const backEnd = new BackEnd();
   backEnd.order.cartId = 9;
   backEnd.carts.set(12, { amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
@@ -301,7 +301,7 @@ it('the shopper can edit an order again while its last edit is still being cance
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
-it('products that the shopper adds while cancelling an edit right after a reload stay in the cart', async () => {
+it('right after a reload, products that are added while an edit is being cancelled stay in the cart', async () => {
   const { backEnd, ...first } = await startWithCart();
   await first.edit.beginEdit(4);
   await first.settled();

@@ -12,7 +12,7 @@ const line = (id: number, more: Partial<OrderLine> = {}): OrderLine => ({
   ...more,
 });
 
-it('notices if no property, such as “sliced”, was chosen for a product of an order', () => {
+it('finds the products of an order for which a property, such as “sliced”, still has to be chosen', () => {
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
   expect(lines.map(chosen => lacksChosenProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
@@ -93,10 +93,10 @@ it.each<[string, Partial<Order>, object, string]>([
 });
 
 it.each([
-  ['that is delivered to the door counts as a delivery', 1, true],
-  ['that the shopper picks up doesn’t count as a delivery', 2, false],
-  ['that was bought in the store with Pick & Go counts as a delivery', 3, true],
-] as const)('an order %s', (_name, branchDeliveryTypeId, isBrought) =>
+  ['a delivery if it is delivered to the door', 1, true],
+  ['a pickup if the shopper picks it up', 2, false],
+  ['a delivery if it was bought in a branch with Pick & Go', 3, true],
+] as const)('an order counts as %s', (_name, branchDeliveryTypeId, isBrought) =>
   expect(isDelivery({ branchDeliveryTypeId })).toBe(isBrought),
 );
 

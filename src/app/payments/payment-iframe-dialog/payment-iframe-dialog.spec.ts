@@ -70,14 +70,14 @@ it('hides the payment page for at most a minute while it redirects to the paymen
 
 it.each([
   [
-    'the payment provider’s page has loaded',
+    'the payment provider’s page has loaded there',
     { act: ({ load }: ReturnType<typeof open>) => load('https://bank.example') },
   ],
   [
-    'it reports that it has loaded',
+    'the page there reports that it has loaded',
     { act: async () => TestBed.inject(Events).emit('init_cart_iframe_redirect.loaded', {}) },
   ],
-])('shows the hidden payment page as soon as %s', async (_, { act }) => {
+])('the payment dialog makes its frame visible as soon as %s', async (_, { act }) => {
   const dialog = open();
   await act(dialog);
   expect(dialog.isShown()).toBe(true);

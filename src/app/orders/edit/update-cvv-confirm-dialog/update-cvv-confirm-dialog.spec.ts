@@ -58,9 +58,9 @@ it('refuses to update an order if the card’s CVV has less than three digits', 
 });
 
 it.each([
-  ['although other cards are stored', cards],
-  ['although it is no longer stored', []],
-])('if no other card may be charged, offers only the one that paid for the order, %s', async (_, given) => {
+  ['even if other cards are stored', cards],
+  ['even if it is no longer stored', []],
+])('if only the card that paid for the order may be charged, offers no other card, %s', async (_, given) => {
   const { element, press, type, answer } = await open(given, true);
   expect([...element.querySelectorAll('li')].map(({ textContent }) => textContent.trim())).toEqual([
     expect.stringContaining('2222'),
@@ -72,10 +72,10 @@ it.each([
 });
 
 it.each([
-  ['activate a card', 'Activate', cards, true],
-  ['add a card', 'Add a credit card', [], true],
-  ['return to the cart', 'Back to cart', cards, false],
-])('doesn’t update the order if the shopper wants to %s first', async (_, press, given, popupAgain) => {
+  ['taps “Activate” beside an inactive credit card', 'Activate', cards, true],
+  ['taps “Add a credit card”', 'Add a credit card', [], true],
+  ['taps “Back to cart”', 'Back to cart', cards, false],
+])('the dialog closes without updating the order if the shopper %s', async (_, press, given, popupAgain) => {
   const dialog = await open(given);
   dialog.press(press);
   expect(dialog.answer()).toMatchObject({ proceedToCheckout: false, popupAgain });
