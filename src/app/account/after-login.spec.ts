@@ -30,7 +30,7 @@ it.each<[opens: 'the next screen' | 'no other screen', closes: Closing, dialog: 
   ['no other screen', 'before the response', 'the shop’s login'],
   ['the next screen', 'afterwards', 'the login for shop and club'],
   ['no other screen', 'before the response', 'the login for shop and club'],
-])('registering opens %s if the dialog closes %s (%s)', async (opens, closes, name) => {
+])('registering opens %s if the login dialog closes %s (dialog: %s)', async (opens, closes, name) => {
   const dialog = dialogs[name];
   const opened: string[] = [];
   const close = async (when: Closing) => {

@@ -55,7 +55,7 @@ export const loginDialog = provideUrlDialog<RetailerSettings>({
     });
     const reloader = inject(Reload);
     // A login in another tab is valid here, too, so this tab reloads without the dialog. If there was a login before,
-    // the other tab has only updated it, and no reload is needed.
+    // `Session` reloads this tab if necessary.
     const reloadAfterLogin = ({ key, oldValue }: StorageEvent) => {
       if (key !== 'userLoginData' || oldValue) return;
       reloader.reloadWithout(['loginOrRegister', ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN]);

@@ -83,16 +83,34 @@ it('logs the shopper in if they register again because the first response was lo
 });
 
 it.each([
-  ['uses an invitation to the same e-mail address', 'dana@shop.example', 'Dana@shop.example', '/', 'invitation'],
-  ['ignores an invitation to another e-mail address', 'dana@shop.example', 'noa@shop.example', '/', undefined],
   [
-    'uses an invitation to another e-mail address if its link has opened the form',
+    'sends the invitation’s code if the shopper types the invited e-mail address',
+    'dana@shop.example',
+    'Dana@shop.example',
+    '/',
+    'invitation',
+  ],
+  [
+    'doesn’t send the invitation’s code if the shopper types another e-mail address',
+    'dana@shop.example',
+    'noa@shop.example',
+    '/',
+    undefined,
+  ],
+  [
+    'sends the invitation’s code with any e-mail address if the invitation’s link has opened the form',
     'dana@shop.example',
     'new@shop.example',
     '/?registrationEmail=dana@shop.example',
     'invitation',
   ],
-  ['uses an invitation without an e-mail address', '', 'dana@shop.example', '/?registrationEmail=', 'invitation'],
+  [
+    'sends the invitation’s code if the invitation contains no e-mail address',
+    '',
+    'dana@shop.example',
+    '/?registrationEmail=',
+    'invitation',
+  ],
 ])('registering %s', async (_, invited, email, address, code) => {
   const request = vi.fn().mockRejectedValue({ statusCode: 409 });
   TestBed.configureTestingModule({

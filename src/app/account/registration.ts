@@ -116,7 +116,7 @@ export class Registration {
 
   /**
    * Returns the code of the stored invitation if it is meant for the shopper who is registering: they have typed the
-   * invited e-mail address, the form was opened for that address, or the invitation has no address.
+   * invited e-mail address, the form was opened for that address, or neither the invitation nor the form's URL has one.
    */
   private findInvitationCode(typed: string): string | undefined {
     const invited = tryParseJson<{ externalUserCode?: string; email?: string }>(inTab.getItem('invitedUser'), {});

@@ -139,7 +139,7 @@ it('going back from another site reloads the page if the shopper has logged out 
   expect(reload).toHaveBeenCalledOnce();
 });
 
-it('the page reloads when another tab removes the last shopper’s data', async () => {
+it('the page reloads when another tab removes the data of a shopper whose login has ended', async () => {
   const { logIn, reload, session } = account;
   await logIn();
   session.setUserLoginData();
@@ -151,9 +151,9 @@ it('the page reloads when another tab removes the last shopper’s data', async 
 });
 
 it.each([
-  ['logging in again keeps their data', 5, true],
-  ['the login of another shopper removes their data', 6, false],
-])('if the last shopper hasn’t logged out, %s', async (_, userId, goesOn) => {
+  ['the next login of the same shopper keeps the stored data', 5, true],
+  ['the login of another shopper removes the stored data', 6, false],
+])('if a login has ended without a logout, %s', async (_, userId, goesOn) => {
   const { logIn, reload, request, session } = account;
   await logIn();
   const cleared = vi.fn();
@@ -186,9 +186,9 @@ it.each([
 });
 
 it.each([
-  ['logging in again keeps their data', 5, 'theirs'],
-  ['the login of another shopper removes their data', 6, null],
-])('if the last shopper’s login has expired, %s', async (_, userId, left) => {
+  ['the next login of the same shopper keeps the stored data', 5, 'theirs'],
+  ['the login of another shopper removes the stored data', 6, null],
+])('if a login has expired, %s', async (_, userId, left) => {
   const { logIn, request, session } = account;
   await logIn();
   localStorage.setItem('newAddress', 'theirs');
@@ -281,9 +281,9 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['means that a new shopper no longer counts as new', 'true', 'false'],
-    ['changes nothing for a shopper who doesn’t count as new', 'false', 'false'],
-    ['stores nothing about whether the shopper is new if nothing was stored', null, null],
+    ['forgets that the shopper had just registered', 'true', 'false'],
+    ['changes nothing if the shopper hadn’t just registered', 'false', 'false'],
+    ['stores nothing about a registration if nothing was stored before', null, null],
   ])('%s', async (_, before, after) => {
     const { logIn, request, session } = account;
     await logIn();

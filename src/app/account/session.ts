@@ -124,8 +124,8 @@ export class Session {
   constructor() {
     // If the shopper has logged out in another tab, removes what this tab has stored for them.
     if ((inTab.getItem('logouts') ?? '') !== this.logoutCount) this.clearTabStorage();
-    // Reloads this tab if another tab has ended its shopper's login. Otherwise, the next shopper's account could get
-    // what this tab saves.
+    // Reloads this tab if another tab has ended its shopper's login, or has removed the last shopper's data. Otherwise,
+    // the next shopper's account could get what this tab saves.
     const reloadIfLoggedOut = (hasEnded = false) => {
       const hasLeft = this.uid && this.uid !== this.getUserLoginData()?.uid;
       if (hasLeft || hasEnded) this.reloader.reloadHereOrHome();
@@ -443,7 +443,7 @@ export class Session {
 
   private reload(login: Partial<UserLoginData>): void {
     if (this.config.loginAsData.token) {
-      // The URL contains the login, which the app reads again after each reload. If the organisation in the URL is out
+      // After each reload, the app reads the login and the organisation from the URL again. If that organisation is out
       // of date, the app would reload forever. So it reloads only once for the same change.
       const { token: _token, ...reason } = login;
       if (inTab.getItem(RELOADED_KEY) === JSON.stringify(reason)) return;

@@ -155,7 +155,7 @@ describe('loading the shopper’s account', () => {
     expect(await user.getUserSettings()).toMatchObject({ firstName: 'Dana' });
   });
 
-  it('leaves none of the shopper’s data on the device after a logout', async () => {
+  it('stores only data that a logout removes from the device', async () => {
     const { logIn, request } = account;
     await logIn();
     localStorage.setItem('ageRestriction', 'true');

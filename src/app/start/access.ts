@@ -34,7 +34,7 @@ const accessOf = (state: StateDeclaration): PageAccess | undefined => dataOf(sta
 
 /**
  * Whether the transition opens a screen that the shopper wants. Returns false if only dynamic parameters change, and
- * for a redirect, such as to the home screen instead of a refused one.
+ * for a redirect to another screen, such as to the home screen instead of a refused one.
  */
 const isWantedScreen = (transition: Transition): boolean =>
   !transition.dynamic() && (transition.redirectedFrom()?.to() ?? transition.to()) === transition.to();
@@ -149,7 +149,7 @@ export class Access {
 
   /**
    * Call this when the home screen opens instead of the screen that the shopper wanted. If they tap a link or a button
-   * on it, they no longer want the other screen. Taps that show the next banner or close a notice don't count.
+   * on it, they no longer want the other screen. Taps that show another banner or close a notice don't count.
    */
   private forgetDestinationOnTap(): void {
     const handleClick = ({ target }: Event) => {
@@ -172,7 +172,7 @@ export class Access {
   }
 
   /**
-   * Waits until the dialogs at the start of the app are done, a login by a link has got its response, and the screen
+   * Waits until the dialogs at the start of the app are done, a login by a link has succeeded or failed, and the screen
    * has had time to appear.
    */
   private async waitForSignOnAndDialog(): Promise<void> {
@@ -186,7 +186,7 @@ export class Access {
     const [retState, { loginDialogRetState: _state, loginDialogRetStateParams: _params, ...rest } = {}] = opening;
     const given = Object.entries(rest).filter(([name, value]) => value != null && name !== '#');
     const retStateParams = JSON.stringify(Object.fromEntries(given));
-    // The login page of the retailer may already be open.
+    // Opens no second login if one is in progress, for example on the retailer's own login page.
     if (!this.loginDialog.leadingOn) {
       await quietly(this.loginDialog.goToLoginDialog({ retState, retStateParams }));
     }

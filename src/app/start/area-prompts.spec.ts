@@ -13,7 +13,7 @@ import { Destination } from '../frame/routing/destination';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AreaPrompts } from './area-prompts';
 
-it('removes the first product from the cart if the shopper chooses no delivery area', async () => {
+it('removes the first added product again if the shopper closes the area dialog without a choice', async () => {
   const cart = { lines: {} as Record<string, CartLine>, removeLines: vi.fn(async () => undefined) };
   const show = vi.fn(async () => undefined);
   const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });

@@ -61,8 +61,8 @@ const isDismissal = (cause: unknown) =>
   (cause instanceof Rejection && cause.type !== RejectType.ERROR);
 
 /**
- * Returns whether a newer release has replaced the running one at the server, so that files of the running one are
- * gone. Also updates the page in the browser's cache, so that the next load gets the new release.
+ * Returns whether a newer release has replaced the running one on the web server, so that files of the running one
+ * are gone. Also updates the page in the browser's cache, so that the next load gets the new release.
  */
 async function fetchIsOutdated(wantedUrl: string): Promise<boolean> {
   const page = await fetch(wantedUrl, { cache: 'reload', headers: { Accept: 'text/html' } }).then(

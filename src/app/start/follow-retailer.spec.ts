@@ -50,7 +50,7 @@ it.each([
   expect(reloadUnlessBusy.mock.calls).toEqual(starts.map(isOver => [{ isOver }]));
 });
 
-it('loads the retailer’s settings again after a server error', () => {
+it('loads the retailer’s settings again after an error of the back end', () => {
   const fail = () => TestBed.inject(Events).emit('qvApi.response', { status: 503 } as Finished);
   fail();
   expect(check).not.toHaveBeenCalled();

@@ -12,8 +12,8 @@ declare module '../frame/events' {
 }
 
 /**
- * Scrolls the current field into view when a phone's keyboard opens. In most browsers, also emits the events that tell
- * when the keyboard opens and closes.
+ * Emits events when a phone's keyboard opens and closes, and scrolls the current field into view when it opens. Has no
+ * effect on iPhones and in the phone app.
  */
 export function handleOnScreenKeyboard(): void {
   const events = inject(Events);

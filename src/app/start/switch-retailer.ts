@@ -16,7 +16,8 @@ export async function switchToRetailerInUrl(): Promise<void> {
   const [areas, config, reload] = [inject(QvDeliveryAreasService), inject(Config), inject(Reload)];
   const id = Number(queryOf(inject(Location).path()).get('retailerId'));
   const isOther = id !== config.retailerId && qv.mobileData.multiRetailers.retailers?.some(each => each.id === id);
-  // True if the last reload hasn't changed the retailer. Without this check, the page would reload again and again.
+  // Whether the page has just reloaded to switch to this retailer. If it still shows another one, it mustn't try again,
+  // because it would reload forever.
   const isInVain = inTab.getItem(SWITCHED_KEY) === String(id);
   inTab.removeItem(SWITCHED_KEY);
   if (!isOther || isInVain) return;

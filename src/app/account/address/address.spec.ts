@@ -72,7 +72,7 @@ it('the address form keeps what the shopper has typed if saving fails', async ()
   expect(save()).not.toBeNull();
 });
 
-it('saves the street and house number that were typed for a place on the map as one line', async () => {
+it('if the address comes from a pin on the map, saves the typed street and house number in one line', async () => {
   const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
   const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
   const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
@@ -101,7 +101,7 @@ it('doesn’t save an address that the maps service doesn’t know', async () =>
   expect(request.mock.calls.some(([{ data }]) => data)).toBe(false);
 });
 
-it('keeps a stored city that can’t be chosen any more until the shopper edits the address', async () => {
+it('a stored city that can’t be chosen any more is removed only when the shopper edits the address', async () => {
   const address = { city: 'Atlantis', street: 'Herzl' };
   const { componentInstance: section } = create({ retailer: { deliveryAreaMethod: CITY } }, address).fixture;
   await section.load();

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { QvCaptcha } from './qv-captcha';
 
-it('returns the token of the captcha that was solved last in an open form', () => {
+it('returns the latest token of a solved captcha, and ignores the tokens of closed forms', () => {
   const captcha = TestBed.inject(QvCaptcha);
   const sent = () => captcha.getLastCaptchaVerifyHash();
   captcha.setToken('form', 'first');

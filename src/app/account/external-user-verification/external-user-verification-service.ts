@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Api } from '../../frame/api/api';
 import type { Failure, RequestError } from '../../frame/api/types';
 
-/** The shopper to whom an invitation was sent, or the reason why it isn't valid. */
+/** The shopper to whom an invitation was sent, or the error if the invitation isn't valid or can't be checked. */
 export type InvitedUser =
   | { success: true; code: string; email: string; response: { maskedPhone?: string } }
   | { success: false; code: string; error: string };

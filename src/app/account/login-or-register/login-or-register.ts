@@ -35,7 +35,7 @@ declare module '../../frame/events' {
   interface AppEvents {
     /**
      * Tells the analytics providers about the first login with a password or Facebook on this device. Isn't emitted if
-     * a shopper has registered on the device before.
+     * a shopper has registered on the device before. When a login expires, the device forgets both.
      */
     loginForAnalyticServiceProvider: void;
   }
@@ -207,7 +207,8 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected readonly register = task(async () => {
     let offer: (() => Promise<void>) | undefined;
     const isDone = await this.registration.register(this.user, async () => {
-      // Checks this before `verifyAndGreetNewShopper`, which may close the dialog itself to open the club's own page.
+      // Finds out now whether the shopper has closed this dialog. Later, `verifyAndGreetNewShopper` may have closed it,
+      // in order to open the club's own page.
       const isOpen = !this.destroyRef.destroyed;
       offer = await this.welcome.verifyAndGreetNewShopper(this.retailerData(), this.leadsTo);
       await this.announceAndLeave('Registration completed successfully', isOpen);
@@ -230,7 +231,7 @@ export class LoginOrRegisterCtrl implements OnInit {
       this.captcha.formSubmitSuccess(this);
       await this.announceAndLeave('You have logged in successfully');
     } catch {
-      // Counts as a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
+      // Reports a failed login only if the shopper isn't logged in. Otherwise, a later step has failed.
       if (!this.session.getUserLoginData()) {
         this.dataLayer.push(EVENTS.ERROR_LOGIN, { data: { email: this.user.email } });
       }

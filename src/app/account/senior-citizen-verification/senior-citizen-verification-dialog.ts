@@ -20,7 +20,7 @@ export class SeniorCitizenVerificationDialog {
     if (!isLoggedIn || !this.config.retailer?.isSeniorCitizenActive) return;
     const userData = await this.user.getUserSettings();
     const load = () => import('./senior-citizen-verification').then(m => m.SeniorCitizenVerification);
-    // `multiple` lets an alert open above the dialog if the back end refuses the shopper's id number.
+    // `multiple` lets other dialogs open above this one. Otherwise, most of them would wait until it closes.
     const options = { load, inputs: { userData }, escapeToClose: false, multiple: true };
     await quietly(this.design.dialog(options));
   }

@@ -14,8 +14,8 @@ const VISIT_MS = 5000;
 
 /**
  * Connects the shop to its hub, a portal for the shops of several retailers. If the hub shows this shop in a frame,
- * tells the hub which screen is open. The URL of such a frame contains `hubId`. If it was opened outside a frame, opens
- * the hub instead.
+ * tells the hub which screen is open. The URL of such a frame contains `hubId`. If a URL with `hubId` is opened outside
+ * a frame, opens the hub instead.
  */
 export async function connectOrRedirectToHub(): Promise<void> {
   const hub = hubRetailer();

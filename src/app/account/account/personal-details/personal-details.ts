@@ -158,7 +158,8 @@ export class PersonalDetails implements OnInit {
     const { password, confirmPassword } = this.userSettings;
     if (this.isInvalid) {
       this.form().control.markAllAsTouched();
-      // Waits until the section around the form is open.
+      // The account screen may be opening the section with this form. Waits for that, because a hidden field can't get
+      // the focus.
       setTimeout(() => focusFirstProblem(this.element.querySelector('form')!));
       return undefined;
     }

@@ -37,7 +37,7 @@ it.each([
   expect(phones.getPhonesToSend()[HOME]).toMatchObject({ phoneNumber, customValidated: !!phoneNumber });
 });
 
-it('uses the retailer’s area code for every phone number if there is only one', () => {
+it('if the retailer allows only one area code, every phone number gets that area code', () => {
   const phones = new ProfilePhones([inParts], { isActive: true, countryCodes: [1], areaCodes: [212] });
   expect(phones.getPhonesToSend()[HOME].phoneNumber).toBe('2125550102');
   expect(phones.getWholeNumber(HOME)).toBe('12125550102');
