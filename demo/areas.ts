@@ -72,7 +72,7 @@ export function areaRoutes(api: Routes, state: State): void {
     Object.fromEntries((branchOf(state, params.bid)?.areas ?? []).map(area => [area.deliveryTypeId, true])),
   );
 
-  // `labels` are the ids of the shipping terms that the shopper has accepted.
+  // `labels` are the ids of the texts in the shipping terms that the shopper has accepted.
   api.patch(
     `${V2}/delivery`,
     { schema: { ...rid, querystring: record({ cartId: int, languageId: int, labels: list(int) }) } },
@@ -317,7 +317,7 @@ function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {
   };
 }
 
-/** Returns the slots of an area that can be chosen now, the earliest first, and express delivery last. */
+/** Returns the free slots of an area, the earliest first. Express delivery comes last, even if it is full. */
 export function freeSlots(state: State, area: Area) {
   const { localDelivery = {} } = timesOf(area, shopTime(state), state.takenSlots);
   return [...(localDelivery[1] ?? []).flatMap(({ times }) => times), ...(localDelivery[5] ? [localDelivery[5]] : [])];

@@ -46,7 +46,7 @@ test('after a login, a guest’s cart can be merged with the shopper’s older c
   await server.close();
 });
 
-test('the sample back end adds no product to the cart if the quantity of one is too high', async () => {
+test('the sample back end refuses a cart if the quantity of any product in it is too high', async () => {
   const { ask, server } = await start();
   const { status, errors } = await ask('POST', carts, { lines: [line(1025), line(1026, 501)] });
   assert.equal(status, 400);

@@ -54,7 +54,7 @@ export function contentRoutes(server: Routes): void {
 }
 
 /**
- * Adds the routes of the third-party scripts that the app loads, and of the service worker for push messages, which is
+ * Adds the routes of third-party scripts that the app loads, and of the service worker for push messages, which is
  * empty.
  */
 export function scriptRoutes(server: Routes): void {

@@ -12,7 +12,8 @@ import { type Static, type TProperties, type TSchema, Type } from 'typebox';
 import type { Dialect } from './data/dialect.ts';
 
 /**
- * The type of the server, for files that add routes. A route declares the schema of its requests, and gets them typed:
+ * The type of the Fastify server, for files that add routes. A route declares the schema of its requests, and gets them
+ * typed:
  *
  *     api.get('/v2/x/:rid', { schema: { params: ids('rid'), querystring: record({ size: int }) } }, request => ...)
  *

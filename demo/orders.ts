@@ -97,7 +97,7 @@ export function orderRoutes(api: Routes, state: State): void {
     );
   }
 
-  // The carts in the sample store have the barcodes 1001 to 1050. Some barcodes have four more digits.
+  // The shopping carts in the sample branches have the barcodes 1001 to 1050. Some barcodes have four more digits.
   api.get(
     '/retailers/:rid/cartbarcodes/:code',
     { schema: { params: record({ rid: int, code: text }) } },

@@ -55,7 +55,7 @@ for (const [result, page, number, name, fields] of [
     ['paymentToken', 'authNum'],
   ],
 ] as const) {
-  test(`the sample payment page closes, and sends its result to the app (${result})`, async () => {
+  test(`the sample payment page sends its result to the app once the form is submitted (${result})`, async () => {
     const { visit, open, problems } = await setUp();
     const answer = await visit(await open(page), number);
     assert.equal(answer.name, name);
@@ -65,7 +65,7 @@ for (const [result, page, number, name, fields] of [
   });
 }
 
-test('the sample payment page says in its own language why a card was refused', async () => {
+test('the sample payment page gives the reason for a refused card in the language that the app requests', async () => {
   const { visit, open } = await setUp();
   const refused = async (languageId: number) =>
     (await visit(await open(`initpayment?token=t&languageId=${languageId}`), '11110002')).error.error;

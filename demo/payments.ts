@@ -70,8 +70,8 @@ interface CardPayment extends Partial<Pick<OrderRequest, 'taxSaved' | 'ebtWeight
 }
 
 /**
- * Adds the routes of the pages that ask for a card. As with a real payment provider, these pages are on another host.
- * Afterwards the shopper returns to the back end's host. Of a credit card, only the last four digits are stored.
+ * Adds the payment provider's pages, and the routes that open them. As with a real provider, these pages are on another
+ * host. Afterwards the shopper returns to the back end's host. Of a credit card, only the last four digits are stored.
  */
 export function paymentRoutes(api: Routes, state: State): void {
   const visits = new Map<string, Visit>();

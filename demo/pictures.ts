@@ -35,7 +35,7 @@ function sendPhotograph(drawing: string, reply: FastifyReply): FastifyReply {
   return existsSync(file) ? reply.type('image/webp').send(readFileSync(file)) : reply.send(drawing);
 }
 
-/** Adds the routes of all pictures in the shop. Some are drawn for each request, others are stored as files. */
+/** Adds the routes of the shop's own pictures. Some are drawn for each request, others are stored as files. */
 export function pictureRoutes(api: Routes, state: State): void {
   const { drawings, specials, coupons, recipes } = state;
   api.addHook('onSend', async (request, reply) => {
@@ -77,7 +77,7 @@ export function pictureRoutes(api: Routes, state: State): void {
   api.get('/pictures/scenes/:name', named, ({ params }, reply) =>
     reply.type('image/jpeg').send(readFileSync(new URL(`data/scenes/${basename(params.name)}`, import.meta.url))),
   );
-  // The barcode on a cart in the store.
+  // The barcode on a shopping cart in a branch.
   api.get('/pictures/cart.svg', opened, () => drawBarcode('1007000'));
   api.get('/pictures/logo.svg', opened, (_, reply) => sendPhotograph(drawLogo(state.retailer), reply));
   api.get('/pictures/icon.svg', opened, () => drawAppIcon(state.retailer));

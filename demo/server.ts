@@ -39,7 +39,7 @@ import { type State, createState } from './state.ts';
 import { languageOf } from './words.ts';
 
 export interface DemoOptions {
-  /** The port of the server. Without it, or with 0, any free port is used. */
+  /** The port of the back end. Without it, or with 0, any free port is used. */
   port?: number;
   /** Retailer settings that differ from the sample retailer's. */
   settings?: Record<string, unknown>;

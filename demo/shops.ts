@@ -24,7 +24,7 @@ const branchesWithExpress = (id: number) =>
     areas: branch.areas.map(area => (area.id === id ? { ...area, hasExpress: true } : area)),
   }));
 
-/** The sample retailer with all features that can be combined, such as five clubs, wallets and carts from the store. */
+/** The sample retailer with all features that can be combined, such as five clubs, wallets and Pick & Go. */
 export const greenBasket: DemoOptions = {
   build: { ...demo, tagManager: '/tags.js' },
   isBilingual: true,

@@ -20,14 +20,14 @@ export interface State extends Catalog {
   specials: Offer[];
   coupons: Offer[];
   recipes: Recipe[];
-  /** The ids of the products that each user has bought. */
+  /** The ids of the products that each shopper has bought. Always empty so far. */
   bought: Record<number, number[]>;
   shopLists: (ShopList & { owner: number })[];
   /** Returns the back end's time. That is the real time, unless a test has started the back end with another one. */
   now(): Date;
   /** The carts by their ids. */
   carts: Map<number, Cart>;
-  /** Placed orders, the newest last. */
+  /** Placed orders, each shopper's newest last. */
   orders: PlacedOrder[];
   /** Ids of the delivery slots that are full. */
   takenSlots: Set<number>;

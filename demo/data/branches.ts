@@ -12,7 +12,7 @@ export interface Area {
   name: string;
   /** The cities and postal codes by which shoppers find the area. */
   names: { name: string }[];
-  /** 1 delivery, 2 pickup, 3 delivery of a cart that the shopper has filled in the store, 5 express delivery. */
+  /** 1 delivery, 2 pickup, 3 delivery of a cart that the shopper has filled in the branch, 5 express delivery. */
   deliveryTypeId: number;
   isDefault?: boolean;
   deliveryProduct_Id?: number;
@@ -55,7 +55,7 @@ export function delivery(id: number, name: string, cities: string, price: number
 export const EXPRESS_FEE = 34.9;
 export const express = { deliveryTypeId: 5, deliveryProduct_Id: DELIVERY_PRODUCTS.express, deliveryMinimumCost: 30 };
 
-/** Returns an area for the delivery of carts that shoppers have filled in the store. */
+/** Returns an area for the delivery of carts that shoppers have filled in the branch. */
 const pickAndGo = (id: number, name: string, cities: string): Area => ({
   ...delivery(id, name, cities, 19.9),
   deliveryTypeId: 3,

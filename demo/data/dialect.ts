@@ -27,9 +27,9 @@ export const dialects: Record<Dialect, Rewrite> = {
     return value;
   },
   /**
-   * An older back end. Texts that consist of digits become numbers, even zip codes. Empty lists are left out. The ids
-   * and sums of orders are texts. Dates have neither milliseconds nor a time zone, and one special ends at an invalid
-   * date.
+   * An older back end. Texts that consist of digits become numbers, even zip codes. Empty lists and fields that are
+   * null are left out. The ids and sums of orders are texts. Dates have neither milliseconds nor a time zone, and one
+   * special ends at an invalid date.
    */
   older: (key, value) => {
     if (typeof value === 'string') {

@@ -141,7 +141,7 @@ export interface PlacedOrder extends Order {
 /** Returns the order as the app receives it. */
 export const shown = ({ boxes: _, confirmationToken: __, ...order }: PlacedOrder): Order => order;
 
-/** Returns the orders of the sample shoppers, the newest last. */
+/** Returns the orders of the sample shoppers, each shopper's newest last. */
 export function createOrders(
   { products }: Catalog,
   shoppers: Shopper[],

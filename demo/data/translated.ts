@@ -13,7 +13,7 @@ const tables: Record<number, Texts> = { 1: hebrew, 3: spanish };
 const TAGS = /(<[^>]*>)/;
 const ADDRESS = /(, | (?=\d+\b))/;
 
-/** Translates a response, except for texts that it already contains in several languages. */
+/** Translates the English texts in a response, as far as their translations are known. */
 export function inLanguage(json: string, language = 0): string {
   const texts = tables[language];
   if (!texts) return json;
