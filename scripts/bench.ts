@@ -168,7 +168,7 @@ async function benchPricing(browser: Browser, count: number): Promise<void> {
 buildShop();
 const demo = await startDemo();
 const browser = await chromium.launch({ executablePath: findChromium() });
-// Warms up the demo server with a request, because the server of a real shop has always answered others before.
+// Warms up the demo back end with a request, because that of a real shop has always handled others before.
 await fetch(demo.url, { headers: { accept: 'text/html' } });
 
 for (const [name, address] of Object.entries({ home: '', 'a category': LIST })) {

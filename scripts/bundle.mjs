@@ -36,7 +36,7 @@ export function buildShop() {
  * Minifies a script once more, which makes it 5% smaller. That takes seconds, so it is done only for the first load.
  */
 function minifyAgain(file) {
-  // Doesn't inline functions into their callers, because they would be created again at every call.
+  // Doesn't move functions into their only callers, because they would be created again at every call.
   const compress = { passes: 2, inline: 1, reduce_funcs: false };
   writeFileSync(file, minify_sync(readFileSync(file, 'utf8'), { module: true, compress }).code);
 }

@@ -57,12 +57,12 @@ const AMOUNTS: [what: string, changes: Change[], least: number, most: number][] 
 ];
 
 for (const [what, changes, least, most] of AMOUNTS) {
-  test(`the simulation of shoppers knows how many of a product the cart should contain (${what})`, () => {
+  test(`the simulation of shoppers calculates a product’s quantity from the changes on all devices (${what})`, () => {
     deepEqual(amountAfter(changes), { least, most });
   });
 }
 
-test('the simulation of shoppers reports no lost product if a pickup point may have refused it', () => {
+test('the simulation of shoppers accepts that a pickup point refuses the last product that was added', () => {
   let now = 0;
   const wants = new Wants(() => (now += MINUTE));
   const device = { isOffline: false };
@@ -76,7 +76,7 @@ test('the simulation of shoppers reports no lost product if a pickup point may h
   deepEqual([least('milk'), least('salad')], [1, 0]);
 });
 
-test('the simulation of shoppers reports no fault if more of an ordered product is added an hour too late', () => {
+test('the simulation of shoppers accepts that an addition to an ordered product is lost if sent an hour late', () => {
   let now = 0;
   const wants = new Wants(() => now);
   const device = { isOffline: false };

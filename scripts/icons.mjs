@@ -1,7 +1,7 @@
 /**
  * Writes the symbols of all icons: those that are listed below, and every Material symbol that the code of the app
  * names ("ms-home", or "ms-home-fill" for the filled form). Run it after using a new symbol. With --check it writes
- * nothing, and fails if the files are out of date.
+ * nothing, and fails if a symbol is missing in the files or has changed.
  */
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { drawMaterialSymbol } from './material.mjs';

@@ -1,5 +1,5 @@
-// Installs the packages of the project and, with --tests, Chromium. Runs before any package is installed, so it may
-// import only Node's own modules.
+// Installs the packages of the project and, with --tests, Chromium. Runs before any package is installed, so neither
+// this file nor what it imports may use one.
 import { execFileSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';

@@ -7,11 +7,11 @@ type Rule = [isRight: (value: unknown, beside: Json) => boolean, meaning: string
 const isText = (value: unknown) => typeof value === 'string' && !!value;
 const isObject = (value: unknown): value is Json => !!value && typeof value === 'object' && !Array.isArray(value);
 
-/** Whether a value is a URL with https://. Servers on this computer may also have http://. */
+/** Whether a value is a URL with https://. For this computer, http:// is allowed, too. */
 const isSecureUrl = (value: unknown) =>
   typeof value === 'string' && /^(https:\/\/[^/\s]|http:\/\/(localhost|127\.0\.0\.1)\b)/.test(value);
 const isUrlWithoutSlash = (value: unknown) => isSecureUrl(value) && !/\/$/.test(value as string);
-/** Whether a value is the URL of a script. A path on the shop's own server is allowed, too. */
+/** Whether a value is the URL of a script. A path on the shop's own host is allowed, too. */
 const isScriptUrl = (value: unknown) => isSecureUrl(value) || /^\/[^/]/.test(String(value));
 
 const languages = Object.entries(LANGUAGES).map(([culture, id]) => `${id} for "${culture}"`);
@@ -55,7 +55,7 @@ export function findFaults(data: unknown): string[] {
     const names = field.split('.');
     const last = names.pop()!;
     const beside = names.reduce<unknown>((owner, name) => isObject(owner) && owner[name.replace('?', '')], data);
-    // If a whole section is missing, there is a message for the section, but none for its fields.
+    // If a whole section is missing, its fields get no messages of their own.
     if (!isObject(beside)) return [];
     const value = beside[last.replace('?', '')];
     const isLeftOut = (value ?? '') === '' && last.endsWith('?');

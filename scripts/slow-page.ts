@@ -48,8 +48,8 @@ export function medianTime(times: Timed[]): Timed {
 }
 
 /**
- * Returns the browser's metrics of a page. Durations are in milliseconds, and count only the time in which the main
- * thread was running, not the time of other programs.
+ * Returns the browser's metrics of a page. Durations are in milliseconds. With the time domain "threadTicks", they
+ * count only the time in which the main thread was running, not the time of other programs.
  */
 export async function readMetrics(client: CDPSession): Promise<Record<string, number>> {
   const { metrics } = await client.send('Performance.getMetrics');

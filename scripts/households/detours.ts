@@ -52,7 +52,7 @@ export const detours = {
     await page.goto('/').catch(nothing);
   },
 
-  /** Scans a cart that the shopper has filled in the store, to have it packed and delivered. */
+  /** Scans a cart that the shopper has filled in the branch, to have it packed and delivered. */
   async store(device: Device): Promise<void> {
     await device.openByLink('/pick-and-go');
     await device.tapIfPossible(buttonCalled(device, /^Start Pick & Go/i));

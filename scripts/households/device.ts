@@ -37,7 +37,7 @@ export class Device {
   /** When the shopper last switched to another branch, area or delivery mode, or back. */
   movedAt = 0;
   /**
-   * Names of products that were in the household's carts or orders before a cart from the store was scanned. The order
+   * Names of products that were in the household's carts or orders before a cart in the branch was scanned. The order
    * of that cart must not contain them.
    */
   own: string[] = [];
@@ -82,7 +82,7 @@ export class Device {
   }
 
   /**
-   * Waits until the page has sent no request for a second, and the last tap was two seconds ago, because a tap may
+   * Waits until no request has been in progress for a second, and the last tap was two seconds ago, because a tap may
    * cause a request only after a while. Gives up after `ms` milliseconds.
    */
   async waitUntilIdle(ms = 8000): Promise<void> {

@@ -161,7 +161,7 @@ export class Hand {
       return true;
     }
     const text = collapseSpaces(await topDialog.innerText().catch(() => ''));
-    // The shop looks for an order for up to 40 seconds, and shows this text meanwhile.
+    // The shop may look for an order for 40 seconds or longer, and shows this text meanwhile.
     if (text.includes('order is being looked for')) await sleep(5000);
     device.asked = { text, times: text === device.asked.text ? device.asked.times + 1 : 0 };
     if (device.asked.times > AGAIN_AND_AGAIN) {

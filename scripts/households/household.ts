@@ -8,7 +8,7 @@ import { AT_ONCE, Wants } from './wants.ts';
 export const NEW = 1;
 const BROUGHT = 3;
 const CANCELLED = 4;
-/** The `branchDeliveryTypeId` of a cart that the shopper has filled in the store, and that the store delivers. */
+/** The `branchDeliveryTypeId` of an order whose cart the shopper has filled in the branch. */
 const FROM_STORE = 3;
 
 type Kind = 'placed' | 'changed' | 'cancelled';

@@ -27,7 +27,7 @@ export async function logOutOther(device: Device, from: number): Promise<boolean
   const { page } = device;
   const end = Date.now() + 2 * PATIENCE;
   do {
-    // If the storage of the device was cleared, the shop asks for consent to cookies again.
+    // If the app has cleared the storage because a login had expired, it asks for consent to cookies again.
     await device.tapIfPossible(page.getByRole('button', { name: 'Accept all cookies' }), 300);
     await logOut(device);
     // A login by a link that isn't stored on the device ends when another page is opened.

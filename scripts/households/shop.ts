@@ -6,7 +6,7 @@ export interface SampleShop {
   name: string;
   /** Whether the shop stores credit cards. If not, each payment opens the page of the payment provider. */
   keepsCards: boolean;
-  /** Whether the household's phone uses the phone app, which can scan barcodes. */
+  /** Whether the household's phone uses the phone app. Only there, the simulated shopper can scan barcodes. */
   isInApp: boolean;
   /** What the shopper types to find the household's area, and the pickup point that accepts only a few products. */
   home: string;
@@ -14,7 +14,7 @@ export interface SampleShop {
   options: DemoOptions;
 }
 
-/** The premium feature that lets shoppers move an order to another slot, and restores their own cart after an edit. */
+/** The premium feature that lets shoppers move an order to another slot. Without it, an edit clears their own cart. */
 const PREMIUM_EDIT = 25;
 
 export function createRandomShop(random: () => number): SampleShop {

@@ -277,7 +277,7 @@ export class Walk {
     context.setDefaultNavigationTimeout(60_000);
     // The compiler adds calls of `__name` to functions that run in the page, where it doesn't exist.
     await context.addInitScript('globalThis.__name ??= each => each');
-    // Only the phone app can scan a cart that was filled in the store.
+    // Adds the phone app's scanner, because the browser has no camera to scan a cart that was filled in the branch.
     if (name === 'phone' && this.shop.isInApp) await context.addInitScript(installNativeShell);
     // Pictures don't use the simulated network, because the app would request a lost picture again and again.
     const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg" />' };

@@ -12,7 +12,7 @@ export interface Change {
   at: number;
   /** When the device could send the change. That is later than `at` if it had no network or the app was killed. */
   sentAt: number;
-  /** Whether the change may have no effect, because the edit of an order can be cancelled, or a dialog declined. */
+  /** Whether the change may have no effect, for example because the edit of an order can be cancelled. */
   mayFail?: boolean;
 }
 
@@ -62,7 +62,7 @@ export class Wants {
     this.recordSending(device);
   }
 
-  /** Records that the shop may have refused the last product that was added on a device, if that was after `since`. */
+  /** Records that the shop may have refused the last change on a device, if that has added a product after `since`. */
   recordPossibleRefusal(device: object, since: number): void {
     const last = this.changesOn(device)
       .toSorted((one, other) => one.at - other.at)
@@ -75,8 +75,9 @@ export class Wants {
   }
 
   /**
-   * Returns how many of a product there should be in carts and orders. Two kinds of changes may have no effect if they
-   * are sent after the product was ordered: removing it, and adding more of it if that is sent at least an hour late.
+   * Returns how many of a product there should be in carts and orders. Once the product is ordered, two kinds of
+   * changes may have no effect: a removal that is sent after the order or just before it, and an addition that is sent
+   * after the order and at least an hour late.
    */
   expectedAmount(name: string, orderedAt: number): Range {
     const isLate = ({ at, by, sentAt }: Change) =>
