@@ -46,7 +46,7 @@ export interface DataLayerPayload {
     coupon?: string;
     paymentType?: string;
   };
-  /** Only the promotion's id, name and picture are reported. */
+  /** Only the promotion's id, its name, and its picture or URL are reported. */
   promotion?: object;
   wishListItem?: Product;
 }
@@ -67,8 +67,8 @@ export class DataLayer {
   private isActive = false;
   private pipeline?: Promise<Pipeline>;
   /**
-   * Resolves when the cart has been synchronised with the server for the first time. Earlier changes of the cart aren't
-   * reported, because they may only restore products that were already in it.
+   * Resolves when the cart has been synchronised with the back end for the first time. Earlier changes of the cart
+   * aren't reported, because they may only restore products that were already in it.
    */
   private readonly cartReady = this.events.next('cart.update.complete');
 

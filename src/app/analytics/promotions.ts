@@ -4,7 +4,7 @@ import { quietly } from '../frame/quietly';
 import { DataLayer } from './data-layer';
 import { EVENTS } from './enums';
 
-/** A banner, recipe or advertisement that the shopper tapped. */
+/** A banner, recipe, video or advertisement that the shopper tapped. */
 export interface TappedPromotion {
   adId?: number | string;
   id?: number | string;
@@ -16,8 +16,8 @@ export class Promotions {
   private readonly dataLayer = inject(DataLayer);
 
   /**
-   * Reports to analytics and the back end that the shopper has tapped a promotion, or has added an advertised product
-   * to the cart. An advertisement can also be given by its id.
+   * Reports to analytics and the back end that the shopper has tapped a promotion, or has added a product to the cart
+   * on a screen that an advertisement has opened. An advertisement can also be given by its id.
    */
   firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
     const isId = typeof promotion !== 'object';

@@ -90,7 +90,7 @@ const list = { item_list_name: '/here', item_list_id: '/here' };
  */
 it.each<[string, EventName, DataLayerPayload, object | undefined, object | undefined, object?]>([
   [
-    'a list of products, without those that have no name or price',
+    'a list of products (those without a name or price are left out)',
     'productImpressions',
     { products: [{ item: milk() }, milk({ regularPrice: 0 }), milk({}, { names: {} }), null] },
     { event: 'productImpressions', ecommerce: { impressions: [older({ position: 3 })] } },
@@ -259,7 +259,7 @@ it.each<[string, EventName, DataLayerPayload, object | undefined, object | undef
     { event: 'virtual_page_view', page_location: '/here' },
   ],
 ])(
-  'reports an event in the older and the newer analytics format: %s',
+  'builds the analytics event, in the older and in the newer format, for %s',
   (_name, event, payload, inOlder, inNewer, changed) => {
     const before = structuredClone(payload);
     expect(build(Ga3, event, payload, changed)).toEqual(inOlder);

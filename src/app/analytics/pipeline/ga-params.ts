@@ -12,8 +12,8 @@ export interface GaParams {
   ga_gci?: string;
   ga_gsi?: string;
   /**
-   * `ga_err` names problems with the setup or the shopper's id. `ga_warn` names all other problems since this data was
-   * last collected.
+   * `ga_err` names problems with the setup, the consent or the shopper's id. `ga_warn` names all other problems since
+   * this data was last collected.
    */
   ga_err?: string;
   ga_warn?: string;

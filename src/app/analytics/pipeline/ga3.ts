@@ -13,7 +13,7 @@ export const isNamedContent = ({ data: { label, action, category = '' } }: Prepa
     (action === 'Open' && category === 'Dialog'));
 
 /**
- * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the server,
+ * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the back end,
  * because earlier changes may only restore products that were already in it.
  */
 function buildCartChange({ data, products }: PreparedEvent, ecommerce: (products: unknown[]) => object): Built {

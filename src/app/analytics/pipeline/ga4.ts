@@ -23,7 +23,7 @@ function buildProductView(event: string, prepared: PreparedEvent): Built {
 }
 
 /**
- * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the server,
+ * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the back end,
  * because earlier changes may only restore products that were already in it.
  */
 function buildCartChange(event: string, { data, products: items, values }: PreparedEvent, list = {}): Built {

@@ -42,7 +42,7 @@ export class Pipeline {
   private userId?: string;
   private builder: EventBuilder = Ga3;
   private hasContainer = false;
-  /** Whether the cart has been synchronised with the server. Before that, changes of the cart aren't reported. */
+  /** Whether the cart has been synchronised with the back end. Before that, changes of the cart aren't reported. */
   isCartReady = false;
   /** A timer that runs for up to ten seconds after an order. Until it ends, `push` ignores most events. */
   private quiet?: ReturnType<typeof setTimeout>;
@@ -50,8 +50,8 @@ export class Pipeline {
   private sent: Promise<unknown> = Promise.resolve();
 
   /**
-   * Names of problems, which are sent with orders. `problems` are those with the setup or the shopper's id. `warnings`
-   * are all others since the last call of `getGaParams`.
+   * Names of problems, which are sent with orders. `problems` are those with the setup, the consent or the shopper's
+   * id. `warnings` are all others since the last call of `getGaParams`.
    */
   private readonly problems = new Set<string>();
   private readonly warnings = new Set<string>();

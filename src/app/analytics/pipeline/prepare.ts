@@ -103,7 +103,8 @@ function toEventProduct(event: EventName, product: ReportedProduct): EventProduc
   const { branch, family, isCaseMode, singleLine, weight } = product;
   const change = singleLine && (Math.abs(singleLine.quantity - (singleLine.oldQuantity ?? 0)) || singleLine.quantity);
   const held = (OF_ONE_LINE.includes(event) ? change : singleLine?.quantity) || 1;
-  // A weighed product is reported as one piece, at the price of its whole quantity. A case has its own price.
+  // A weighed product is reported as one piece, at the price of the whole quantity that the event is about. A case has
+  // its own price.
   const isWeighed = !!product.isWeighable && !isCaseMode;
   const amount = isWeighed ? held : 1;
   const price = isWeighed
