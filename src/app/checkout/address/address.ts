@@ -54,7 +54,7 @@ export class CheckoutAddressCtrl {
   /** The address in the shopper's account. Missing parts usually come from what was typed to find the area. */
   private readonly known = this.findKnownAddress();
   protected readonly phone: OrderPhone;
-  /** The pickup place that was chosen when this step was last open, perhaps before a reload. */
+  /** The pickup point that was chosen when this step was last open, perhaps before a reload. */
   private point: GivenDetails['point'];
 
   constructor() {
@@ -82,7 +82,7 @@ export class CheckoutAddressCtrl {
     this.opening = this.load();
   }
 
-  /** Whether the pickup places are still missing, because they couldn't be loaded when the checkout opened. */
+  /** Whether the pickup points are still missing, because they couldn't be loaded when the checkout opened. */
   protected get arePointsMissing(): boolean {
     return !this.draft.timesDetails?.branchArea && !this.delivery.first;
   }
@@ -187,14 +187,14 @@ export class CheckoutAddressCtrl {
       const refusal = await delivery.getDeliveryTimes();
       if (refusal || delivery.areas.length) return refusal ?? { selector: '#multi_pickup' };
     }
-    // The pickup places may have changed if this step was open for a long time.
+    // The pickup points may have changed if this step was open for a long time.
     await delivery.renewOldTimes(() => true);
     if (!delivery.isPointChosen) return { selector: '#multi_pickup' };
     return findItemsLimitProblem(this.draft.timesDetails?.branchArea, this.chosen, this.cart);
   }
 
   protected choosePointAndResetSlot(branchArea: BranchArea): void {
-    // Each pickup place has its own slots, so the shopper has to choose one again.
+    // Each pickup point has its own slots, so the shopper has to choose one again.
     Object.assign((this.draft.timesDetails ??= {}), { branchArea, deliveryDay: undefined, deliveryTime: undefined });
     void this.delivery.addDeliveryProduct();
   }

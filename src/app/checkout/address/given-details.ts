@@ -8,15 +8,15 @@ import { onHideOrDestroy } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
-/** What a shopper has entered for the next order. It is stored on the device, for a day at most. */
+/** What a shopper has entered for the next order. It is stored on the device, and expires a day later. */
 export interface GivenDetails {
   /**
-   * `typed` is the address as entered. `begun` is the address that the shopper's account had at that time, or that they
-   * had typed to find the area. The difference is what the shopper has changed.
+   * `typed` is the address in the form, with the shopper's changes. `begun` is the address before these changes: from
+   * the shopper's account, or from what they typed to find their area.
    */
   address?: { typed: AddressDetails; begun: AddressDetails };
   mobilePhone?: MobilePhone;
-  /** The id of the chosen pickup place, and the shopper's area at that time. In another area, the place is ignored. */
+  /** The id of the chosen pickup point, and the shopper's area at that time. In another area, the point is ignored. */
   point?: { id: number; from?: number };
   /** The chosen time, and the delivery method to which it belongs. */
   times?: TimesDetails & { method?: CheckoutMethod };

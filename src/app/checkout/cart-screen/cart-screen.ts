@@ -236,7 +236,7 @@ export class CartCtrl {
   }
 
   protected shouldShowCartline({ type, quantity, isAutoAddToCart }: CartLine): boolean {
-    // Also shows lines of unknown types, because they are charged and the shopper must be able to remove them.
+    // Also shows lines of unknown types, so that the shopper can remove them.
     return type === COUPON ? !(isAutoAddToCart && !quantity) : !SHOWN_ELSEWHERE.includes(type);
   }
 
@@ -315,8 +315,8 @@ export class CartCtrl {
   }
 
   /**
-   * Scrolls to the end of the cart, where the newest lines usually are. A cart that was empty or holds an order being
-   * edited opens at its top.
+   * Scrolls to the end of the lines when they first appear, because the newest ones are usually there. Doesn't scroll
+   * if the cart was empty when its screen opened, or if an order is being edited.
    */
   private open(): void {
     const main = document.getElementById('main');

@@ -63,7 +63,7 @@ export class ExternalCheckoutFinishCtrl {
   protected readonly thanksFor = thankYouText;
   private externalPaymentKey?: string;
   protected checkoutData?: ExternalCheckoutData;
-  /** The shopper's account. Undefined if it couldn't be loaded, or if somebody else has placed the order. */
+  /** The shopper's account. Undefined for a guest, without a branch, or if somebody else has placed the order. */
   protected user?: UserSettings;
   protected canResumeCheckout = false;
   /** Whether loading has ended. There may still be no result. */

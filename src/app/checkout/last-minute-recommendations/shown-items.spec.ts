@@ -8,7 +8,7 @@ const { OFFERS, TIP_DONATION, COUPONS } = LAST_MINUTE_RECOMMENDATIONS.SECTIONS_T
 
 it.each([
   [
-    'let the shopper add a tip if the order is delivered',
+    'offer a tip if the order is for delivery',
     DELIVERY,
     [OFFERS, TIP_DONATION],
     [

@@ -110,9 +110,9 @@ it.each([
 });
 
 it.each([
-  ['the area’s name that matches the typed city', 'Nesher', 'Nesher'],
-  ['the first of the area’s names if none matches the typed city', 'Elsewhere', 'North'],
-])('if another branch delivers to the address, the area dialog opens with %s', async (_, city, name) => {
+  ['the typed city if that is one of the area’s names', 'Nesher', 'Nesher'],
+  ['the area’s first name if the typed city isn’t one of its names', 'Elsewhere', 'North'],
+])('when the shopper switches to another branch, the area dialog searches for %s', async (_, city, name) => {
   const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
   const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };
   const { delivery, show } = await create({

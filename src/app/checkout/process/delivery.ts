@@ -64,7 +64,7 @@ export class CheckoutDelivery {
 
   /** The area and slots that were loaded when the checkout opened, or when they were last renewed. */
   first?: BranchArea;
-  /** The areas that deliver to the address, or the pickup places. Usually empty if there is only one. */
+  /** The areas that deliver to the address, or the pickup points. Usually empty if there is only one. */
   areas: BranchArea[] = [];
   /** When the current slots were loaded. */
   private foundAt = 0;
@@ -104,25 +104,25 @@ export class CheckoutDelivery {
       const again = findChosenSlot(details, same);
       if (again.deliveryDay) Object.assign(details, again);
     } else if (!this.draft.isDelivery) {
-      // The chosen pickup place is gone. Let the shopper choose another, even if only one is left.
+      // The chosen pickup point is gone. Let the shopper choose another, even if only one is left.
       details.branchArea = undefined;
       if (!this.areas.length) this.setAreas([found.area]);
     }
   }
 
-  /** Whether the pickup place is chosen. Also true for deliveries, and if there are no places to choose from. */
+  /** Whether the pickup point is chosen. Also true for deliveries, and if there are no points to choose from. */
   get isPointChosen(): boolean {
     const chosen = this.draft.timesDetails?.branchArea?.area.id;
     return this.draft.isDelivery || !this.areas.length || this.areas.some(({ area }) => area.id === chosen);
   }
 
-  /** The step where the shopper still has to choose a pickup place or a time. Undefined if both are chosen. */
+  /** The step where the shopper still has to choose a pickup point or a time. Undefined if both are chosen. */
   get stepToRepeat(): string | undefined {
     if (!this.isPointChosen) return STEPS.ADDRESS;
     return isChosenTimeAvailable(this.draft.timesDetails) ? undefined : STEPS.TIMES;
   }
 
-  /** Loads the pickup places again, after that has failed when the checkout opened. */
+  /** Loads the pickup points again, after that has failed when the checkout opened. */
   async loadPickupPlaces(): Promise<void> {
     this.setAreaAndMode(await this.loadTimes());
   }
@@ -316,7 +316,7 @@ export class CheckoutDelivery {
     (this.draft.timesDetails ??= {}).branchArea = Object.assign(chosen, { defaultSelected: isDefault });
   }
 
-  /** Whether the chosen pickup place is missing from the response. */
+  /** Whether the chosen pickup point is missing from the response. */
   private isPointGone({ area }: BranchArea): boolean {
     const { isDelivery, timesDetails } = this.draft;
     const before = timesDetails?.branchArea?.area.id;
@@ -329,8 +329,8 @@ export class CheckoutDelivery {
   }
 
   /**
-   * Returns the area to preselect: the one in which the shopper is shopping if the response contains it, otherwise the
-   * first.
+   * Returns the area to preselect. Of the areas to choose from, this is the one in which the shopper is shopping, or
+   * else the first.
    */
   private preselectedArea(answer: BranchArea): AreaTimes {
     const areas = this.areasToOffer(answer);

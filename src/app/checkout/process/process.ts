@@ -102,7 +102,8 @@ export class CheckoutProcessCtrl implements OnInit {
       draft.method = method;
     }
     const hasMoved = inject(DraftOrigin).trackDraftBasis(destroyRef);
-    // Don't reload the app if the shopper gets a loyalty card while the checkout is open, perhaps on another device.
+    // When the shopper has got a loyalty card, perhaps on another device, the app normally reloads. Prevents that while
+    // the checkout is open.
     void inject(Session).runWithoutReload(() => new Promise<void>(closed => destroyRef.onDestroy(closed)));
     fillInPreferences();
 
@@ -147,10 +148,10 @@ export class CheckoutProcessCtrl implements OnInit {
     // Open the age dialog if the shopper has yet to confirm their age, for example because the dialog couldn't be
     // loaded before.
     if (this.steps.isLast && !(await this.ageCheck.confirmCart())) return;
-    // Wait until the server has all changes of the cart.
+    // Wait until the back end has all changes of the cart.
     if (!this.cart.isSynced) await waitUntilSyncedOrLate(this.cart, this.events);
-    // The shopper may have opened another step meanwhile, with the browser's buttons or the step indicator. If that is
-    // the summary, this tap must not place the order.
+    // The shopper may have opened another step meanwhile, with the browser's buttons or the step bar. If that is the
+    // summary, this tap must not place the order.
     if (this.destroyRef.destroyed || step !== this.steps.step) return;
     if (!this.cart.isSynced) return this.design.alert(outageText());
     if (this.globals.current.name === STEPS.PAYMENT && !(await this.confirmLostDiscounts())) return;
@@ -259,7 +260,7 @@ export class CheckoutProcessCtrl implements OnInit {
 
   /**
    * Shows the retailer's notice. Then, unless the URL names a step, opens the one where the shopper left the checkout,
-   * or else the first.
+   * or else the first. If they left the summary of an order paid by EBT card, opens the payment step.
    */
   private async showNoticeAndOpenStep(): Promise<void> {
     const { draft, steps } = this;
@@ -278,7 +279,10 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
   }
 
-  /** Adapts the checkout to the screen that has just opened. */
+  /**
+   * Call this when a screen has opened. Prepares the checkout for the new step. If this step comes after the choice of
+   * a time, but the previous one didn't, also checks the cart for the chosen time.
+   */
   private enterStepAndCheckTime(name: string): void {
     // A step is usually reported to analytics when the cart is updated. If there was no update while the previous step
     // was open, report that step now.

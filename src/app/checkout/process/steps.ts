@@ -17,7 +17,7 @@ import type { CheckoutStep, ValidationResult } from '../types';
  *     private readonly steps = inject(CheckoutSteps);
  *
  *     ngOnInit(): void {
- *       this.steps.registerStep({
+ *       this.steps.registerStepAndShowTerms({
  *         validateView: () => (this.slot ? undefined : { msg: 'Choose a time' }),
  *         counted: { step: 3, option: 'time slot' },
  *       });

@@ -103,24 +103,24 @@ describe('after the cart has changed, the check of the chosen slot', () => {
   const tooMany = { isUnderQuantityLimit: false };
   it.each([
     [
-      'shows an alert about too many products for a delivery within hours',
+      'shows an alert if the cart has too many products for a delivery within a few hours',
       { type: 2, limits: tooMany, says: /limited to 12 items/ },
     ],
     [
-      'shows an alert about products that can’t be delivered by express',
+      'shows an alert if the cart has products that can’t be delivered by express',
       { type: 2, limits: { isEnabled: false }, says: /express items only/ },
     ],
     [
-      'shows an alert about too many products for an express delivery',
+      'shows an alert if the cart has too many products for an express delivery',
       { type: 5, isOffered: true, limits: tooMany, says: /limited to 12 items/ },
     ],
     // If express delivery is a mode of the shop, slots of type 2 don't count as express.
     [
-      'accepts many products if a delivery within hours doesn’t count as express',
+      'accepts many products if a delivery within a few hours doesn’t count as express',
       { type: 2, isOffered: true, limits: tooMany, says: /^$/ },
     ],
     ['accepts many products for an ordinary delivery', { type: 1, limits: tooMany, says: /^$/ }],
-    ['accepts few products for a delivery within hours', { type: 2, limits: {}, says: /^$/ }],
+    ['accepts few products for a delivery within a few hours', { type: 2, limits: {}, says: /^$/ }],
   ])('%s', async (_, { type, says, ...setup }) => {
     const { isRight, told } = await check(at({ type }), setup);
     expect(told).toMatch(says);

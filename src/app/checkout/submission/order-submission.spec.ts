@@ -198,7 +198,7 @@ it.each<[name: string, answers: Answer[], retries: number[]]>([
 });
 
 it.each<[name: string, answers: Answer[], details: PaymentDetails | undefined, tries: number, amount?: number]>([
-  ['cancels the card payment after five requests', [outage, outage, outage, outage, outage], undefined, 5, 100],
+  ['tries five times, then cancels the card payment', [outage, outage, outage, outage, outage], undefined, 5, 100],
   ['cancels the card payment after one refusal', [refused], undefined, 1, 100],
   ['sends no second request if the shopper pays by phone', [outage], { paymentMethod: 'CallCustomer' }, 1],
   // These tokens are account and order numbers, which the next order uses again. So they aren't cancelled.
@@ -273,7 +273,7 @@ it('shows an order that was placed, although its request got no response', async
   expect(cart.clear).toHaveBeenCalledExactlyOnceWith(true);
 });
 
-it('shows an order placed by a request without a response, even if the retry is refused', async () => {
+it('shows the order if the first request placed it without a response, and the retry is refused', async () => {
   const duplicate = [{ orderExists: false }, { orderExists: true, orderId: 7 }];
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert, cancelled, go } = await submit([{ statusCode: 0 }, gone], undefined, { duplicate });
@@ -311,7 +311,7 @@ it('if another device orders the cart during the payment, cancels the payment an
 });
 
 it.each([
-  ['was already placed when the shopper wanted to pay by card', existing],
+  ['was placed on another device before the shopper could pay by card', existing],
   ['is placed together with the card payment', { actionResponse: { id: 7 } }],
 ])('shows the confirmation if the order %s', async (_, page) => {
   const { tries, go, payWithCreditCard } = await submit([outage], undefined, { page });
@@ -330,7 +330,7 @@ it.each<[name: string, answers: Answer[], page?: object]>([
   expect(steps.goTo).toHaveBeenCalledExactlyOnceWith('app.cart.checkout.process.times');
 });
 
-it('if the slot is no longer available, shows an alert even after the shopper has begun another order', async () => {
+it('says that an order’s slot is no longer available even if the shopper has begun another order', async () => {
   const gone = { statusCode: 400, response: { code: 'deliveryTimeNotAvailable' } };
   const { alert } = await submit([gone], undefined, { onceSent: () => TestBed.inject(OrderDraft).reset() });
   expect(alert).toHaveBeenCalledTimes(1);
@@ -367,7 +367,7 @@ const ebt: PaymentDetails = {
 const others = { orderExists: true, orderId: 7 };
 
 it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[], released: string[]]>([
-  ['the payment by food stamps if the shopper enters no PIN for the cash benefits', { pins: 1 }, [], ['pin 1']],
+  ['the first EBT payment if the shopper enters no PIN for the second', { pins: 1 }, [], ['pin 1']],
   ['both EBT payments if the credit card’s payment page can’t be opened', { page: outage }, [], ['pin 1', 'pin 2']],
   [
     'both EBT payments if another device has ordered the cart',
@@ -389,7 +389,7 @@ it.each<[name: string, options: Parameters<typeof submit>[2], answers: Answer[],
   expect(released).toEqual(expected);
 });
 
-it('cancels no payment if a search finds the order that was placed together with the card payment', async () => {
+it('cancels no payment if the card’s payment page has placed the order, and the back end confirms it', async () => {
   const { released } = await submit([placed], ebt, {
     page: { actionResponse: { id: 7 } },
     duplicate: [{}, others],

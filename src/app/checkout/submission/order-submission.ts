@@ -140,7 +140,7 @@ export class OrderSubmission {
   }
 
   /**
-   * Loads the areas and slots again after a refused order. If the chosen pickup place or slot is gone, opens the step
+   * Loads the areas and slots again after a refused order. If the chosen pickup point or slot is gone, opens the step
    * where the shopper can choose another, and returns true.
    */
   private async repeatStepIfTimesChanged(): Promise<boolean> {

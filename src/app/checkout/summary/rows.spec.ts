@@ -30,7 +30,7 @@ const points: PaymentDetails = {
 const gift = (amount: number) => ({ giftCards: { 34: { methodId: 34, amount } as const } });
 
 it.each<[string, Sums, total: number, shares: string[]]>([
-  ['a credit card pays the whole price', sums(50, 10, byCard), 60, ['60.00']],
+  ['a credit card pays the whole price if nothing else is used to pay', sums(50, 10, byCard), 60, ['60.00']],
   // The cart contained more when the shopper redeemed the points.
   [
     'points pay for products, but not for the delivery',

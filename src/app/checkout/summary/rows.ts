@@ -75,7 +75,7 @@ function partialPaymentName({ methodId, typeId }: OrderPayment): string {
   return typeId === EBT_SNAP ? 'EBT SNAP' : 'EBT cash';
 }
 
-/** Returns the rows for the price of the products, taxes and fees, and for the payment by points. */
+/** Returns the rows for the price of the products, taxes, fees and EBT deposits, and for the payment by points. */
 export function costRows(sums: Sums, subtotal = 'Subtotal'): Row[] {
   const { total, ebt, isDelivery } = sums;
   const { serviceFee, deliveryCost } = total;

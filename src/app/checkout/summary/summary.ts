@@ -69,7 +69,7 @@ export class CheckoutSummaryCtrl {
     }
     const { paymentDetails, timesDetails } = this.draft;
     const isPaid = (details: PaymentDetails) => !findPaymentProblem(details, this.sums.isRememberCardsMode, this.cart);
-    // The step indicator lets shoppers skip steps, so the payment or the time may still be missing.
+    // The step bar lets shoppers skip steps, so the payment or the time may still be missing.
     if (!this.steps.isPaymentLast && !(paymentDetails && isPaid(paymentDetails)))
       void this.steps.goTo(STEPS.PAYMENT, { isCorrection: true });
     else if (!isChosenTimeAvailable(timesDetails)) void this.steps.goTo(STEPS.TIMES, { isCorrection: true });
@@ -86,13 +86,13 @@ export class CheckoutSummaryCtrl {
     const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
     quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
     cart.disableLoyalty(this.sums.all.isClubLost);
-    // If the shopper doesn't pay with the club's credit card, the club's discounts are off now. Turns them on again
-    // when this step closes, because the shopper may go back and choose that card.
+    // If the shopper has a credit card of the club, but doesn't pay with it, the club's discounts are off now. Turns
+    // them on again when this step closes, because the shopper may go back and choose that card.
     this.destroyed.onDestroy(() => cart.disableLoyalty(false));
     this.lowerEbtAmounts();
   }
 
-  /** Called when the server's cart was read or updated, because its price may have changed or the tip may be gone. */
+  /** Called when the back end has returned the cart, because its price may have changed or the tip may be gone. */
   private refresh(): void {
     this.lowerEbtAmounts();
     if (this.cart.tipsWasRemoved) {
@@ -119,7 +119,7 @@ export class CheckoutSummaryCtrl {
     return isByCard ? details.creditCard?.lastFourDigits : undefined;
   }
 
-  /** The delivery address, or the pickup place. */
+  /** The delivery address, or the pickup point. */
   protected get place(): string {
     const { addressDetails: { apartment, city, text2 } = {}, isDelivery, timesDetails } = this.draft;
     if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';

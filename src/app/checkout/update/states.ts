@@ -10,8 +10,8 @@ const step = (name: string, url: string, load: Screen['load'], data: Screen['dat
   screen({ name, url, view: 'updateOrder', data, load });
 
 /**
- * The access to the screens that confirm an update: only a login is required. The steps before them also require a
- * verified account.
+ * The access to the screens that confirm the update of an edited order: only a login is required. The steps before them
+ * also require a verified account.
  */
 const thanks = { stateAccess: PAGE_ACCESS.LOGGED_IN };
 

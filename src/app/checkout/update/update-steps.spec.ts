@@ -29,7 +29,7 @@ describe('the payment screen for an edited order', () => {
     return { close, go, steps: TestBed.inject(UpdateSteps) };
   }
 
-  it('sends nothing while the shopper is returning to the cart', async () => {
+  it('doesn’t send the changed order while the shopper is returning to the cart', async () => {
     const { close, go, steps } = start();
     expect(steps.checkOrderOrLeave()).toBe(true);
     const left = steps.leave();
@@ -56,7 +56,7 @@ describe('the payment screen for an edited order', () => {
     expect(go).toHaveBeenCalledOnce();
   });
 
-  it('sends nothing after the shopper has closed it', () => {
+  it('doesn’t send the changed order after the shopper has left the screen', () => {
     const { steps } = start();
     TestBed.resetTestingModule();
     expect(steps.checkOrderOrLeave()).toBe(false);

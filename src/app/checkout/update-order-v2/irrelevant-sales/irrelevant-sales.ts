@@ -30,7 +30,7 @@ export class IrrelevantSalesCtrl {
   protected readonly specialName = specialName;
   protected readonly close = () => void this.dialog.close();
 
-  /** The specials and coupons that won't be valid any more. */
+  /** The specials and coupons that the order loses with this update. */
   protected readonly dearer = (['special', 'coupon'] as const)
     .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
     .filter(({ items }) => items.length);

@@ -31,7 +31,7 @@ export class EBTFinishPaymentCtrl {
   constructor() {
     const steps = inject(UpdateSteps);
     steps.setStep({ isAlone: true });
-    // There is no update to confirm, for example after a reload.
+    // Leaves this screen if there is no update to confirm, for example after a reload.
     if (!this.resplit || this.draft.order) void steps.leave({ isCorrection: true });
   }
 

@@ -14,7 +14,7 @@ const order: Order = {
 const parts = ebtParts(order, {});
 
 it.each<[string, EbtEntered, changes: [string, number][], before?: Order['paymentData']]>([
-  ['is charged only the difference if it pays more', { fsAmount: 55.5, cbAmount: 10 }, [['charge', 15.5]]],
+  ['is charged only the difference if it pays more than before', { fsAmount: 55.5, cbAmount: 10 }, [['charge', 15.5]]],
   // prettier-ignore
   ['gets a refund if it pays less by food stamps', { fsAmount: 30, cbAmount: 12 }, [['refund', -10], ['charge', 2]]],
   ['isn’t charged if it pays the same', { fsAmount: 40, cbAmount: 10 }, []],

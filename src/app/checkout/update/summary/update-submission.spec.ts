@@ -52,7 +52,7 @@ interface Released {
   payments: { token: string }[];
 }
 
-/** Taps the button that sends the update once for each of the `answers`. */
+/** Sends the update. After a failure, sends it again, as long as there are further `answers`. */
 async function submit(setup: Setup) {
   const {
     answers = [updated],
@@ -268,7 +268,7 @@ it('sends the new slot of an edited order together with its products', async () 
   expect(localStorage.getItem('zentaroOrderEdit')).not.toContain('slot');
 });
 
-it('if an update gets no response, checks whether it has arrived before the shopper can pay again', async () => {
+it('doesn’t charge the shopper again if the last update got no response, but has changed the order', async () => {
   const result = await submit({ answers: [lost, updated], searches: [lost, found] });
   expect(result).toMatchObject({ paid: 1, sent: [{ orderId: 7 }], shown: 1, released: '' });
 });
@@ -294,7 +294,7 @@ it('asks for one PIN for the food stamps and one for the cash benefits of an EBT
 });
 
 it.each<[string, Setup, string]>([
-  ['the payment by food stamps if the shopper enters no PIN for the cash benefits', { pins: 1 }, 'pin 1'],
+  ['the first EBT payment if the shopper enters no PIN for the second', { pins: 1 }, 'pin 1'],
   ['both EBT payments if the shopper closes the credit card’s payment page', { page: closed }, 'pin 1 pin 2'],
   ['all payments if the price rises during the payment', { dearerBy: 5 }, 'pin 1 pin 2 t'],
   ['all payments if the update is refused', { answers: [refused] }, 'pin 1 pin 2 t'],
