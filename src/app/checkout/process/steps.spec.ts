@@ -58,21 +58,21 @@ it('opens the next step only after the check of the current one has ended', asyn
 });
 
 it.each([
-  ['without naming a problem, the next step opens', undefined, PAYMENT],
-  ['because of a problem, the step stays open', {}, TIMES],
-])('if the check of a step breaks off %s', async (_, reason, expected) => {
+  ['without a problem, the next step opens', undefined, PAYMENT],
+  ['with a problem, the step stays open', {}, TIMES],
+])('if the promise for the check of a step rejects %s', async (_, reason, expected) => {
   const { go, at, steps } = await on(TIMES, () => Promise.reject(reason));
   await go(PAYMENT);
   await vi.waitFor(() => expect([at(), steps.isPending]).toEqual([expected, false]));
 });
 
 it.each([
-  ['pays by card continues from the slots to the payment', false, TIMES, 'nextView', PAYMENT],
-  ['pays by card goes back from the summary to the payment', false, SUMMARY, 'previousView', PAYMENT],
-  ['pays later, on credit, continues from the slots to the summary', true, TIMES, 'nextView', SUMMARY],
-  ['pays later, on credit, goes back from the summary to the slots', true, SUMMARY, 'previousView', TIMES],
-  ['pays later, on credit, goes back from the slots to the address', true, TIMES, 'previousView', ADDRESS],
-] as const)('a shopper who %s', async (_, isCreditCustomer, from, button, expected) => {
+  ['from the slots to the payment if the shopper pays by card', false, TIMES, 'nextView', PAYMENT],
+  ['back from the summary to the payment if the shopper pays by card', false, SUMMARY, 'previousView', PAYMENT],
+  ['from the slots to the summary if the shopper buys on credit', true, TIMES, 'nextView', SUMMARY],
+  ['back from the summary to the slots if the shopper buys on credit', true, SUMMARY, 'previousView', TIMES],
+  ['back from the slots to the address if the shopper buys on credit', true, TIMES, 'previousView', ADDRESS],
+] as const)('the buttons of the checkout lead %s', async (_, isCreditCustomer, from, button, expected) => {
   const { at, steps } = await on(from, undefined, { isCreditCustomer });
   steps.position = checkoutViewIndex(from);
   steps.registerStepAndShowTerms({});

@@ -39,7 +39,7 @@ describe('after the slots are loaded again', () => {
       undefined,
       undefined,
     ],
-    ['finds the chosen delivery within hours, and shows it for today', { deliveryTime: slot(7) }, '2026-03-01', 7],
+    ['finds the chosen delivery within a few hours, for today', { deliveryTime: slot(7) }, '2026-03-01', 7],
     ['finds no slot if the chosen one is missing', { deliveryTime: slot(3) }, undefined, undefined],
     ['finds no slot if none was chosen', {}, undefined, undefined],
   ])('%s', (_, details, date, id) => {
@@ -48,10 +48,10 @@ describe('after the slots are loaded again', () => {
   });
 
   it.each([
-    ['delivery within hours', 2],
-    ['delivery within days', 3],
+    ['delivery within a few hours', 2],
+    ['delivery within some days', 3],
     ['express delivery', 5],
-  ] as const)('finds the chosen %s if the area offers nothing else', (_, type) => {
+  ] as const)('finds the chosen slot if it is the area’s only one: %s', (_, type) => {
     const [chosen, again] = [slot(9, 8, { type }), slot(9, 8, { type })];
     const only: BranchArea = { area: branchArea.area, times: { localDelivery: { [type]: again } } };
     const today = day('2026-03-01', [chosen], true);
@@ -60,7 +60,7 @@ describe('after the slots are loaded again', () => {
     expect(isChosenTimeAvailable({ branchArea: only, ...found })).toBe(true);
   });
 
-  it('finds no slot if the chosen express delivery is fully booked', () => {
+  it('doesn’t find the chosen express delivery if it is fully booked', () => {
     const chosen = slot(9, 8, { type: 5 });
     const full: BranchArea = { area: branchArea.area, times: { localDelivery: { 5: { ...chosen, isFull: true } } } };
     expect(findChosenSlot({ deliveryTime: chosen }, full)).toEqual({});
@@ -100,7 +100,7 @@ it('lists local delivery and delivery by post only if the area offers them', () 
   ]);
 });
 
-it('can sort slots by the start time that shoppers see instead of the real one', () => {
+it('can sort slots by their displayed start time, which may differ from the real one', () => {
   const days = () => [
     day('2026-03-02', [slot(1, 12), slot(2, 10, { fromDisplay: '2026-03-02T14:00:00Z' }), slot(3, 9)]),
   ];
