@@ -22,7 +22,7 @@ import { Events } from '../app/frame/events';
 import { Destination, type Opening } from '../app/frame/routing/destination';
 import { EnLanguage } from '../app/translations/languages';
 
-/** A request for the server's cart, as the app makes it. */
+/** A request for the back end's cart, as the app makes it. */
 export interface CartRequest {
   method?: string;
   url: string;

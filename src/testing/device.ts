@@ -17,8 +17,8 @@ const runningDevice = () => currentZone().get('device') as Device | undefined;
 const runningApp = () => currentZone().get('app') as { isOpen: boolean } | undefined;
 
 /**
- * Lets several devices run in one test, each with its own storage, event listeners and timers. Turns on fake timers,
- * which all devices share. Returns a function that restores the real globals.
+ * Lets several devices run in one test, each with its own storage, event listeners and timers. Turns on fake timers, so
+ * the time is the same on all devices. Returns a function that restores the real globals.
  */
 export function simulateDevices(): () => void {
   vi.useFakeTimers();

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 /**
- * Records the event listeners that the app adds from now on. Returns a function that closes the page: it removes these
- * listeners, all timers and all services.
+ * Records the event listeners that the app adds to the window from now on. Returns a function that closes the page: it
+ * removes these listeners, all timers and all services.
  */
 export function trackPage(): () => void {
   const listening = vi.spyOn(globalThis, 'addEventListener');

@@ -13,7 +13,10 @@ export const MOBILE_SERVICE_ID = 3;
 
 export const STATE_NAMES = { HOME: 'app.home' } as const;
 
-/** Base URL for looking up the domain of the retailer's API. If the lookup fails, all requests to the API use it. */
+/**
+ * Base URL for looking up the domain of the retailer's API. If the lookup finds no domain that responds, all requests
+ * to the API use this URL.
+ */
 export const API_BASE_URL = `https://mobile.${qv.mobileData.companyDetails.apiRootDomain}/`;
 
 export const HUB_DOMAIN = {

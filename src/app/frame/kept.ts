@@ -63,6 +63,7 @@ const ON_DEVICE = {
   linesOverLimit: ['device', 14 * DAY],
   myCart: ['device'],
   serverCartId: ['device'],
+  // An earlier release noted here whether an order's products still had to be added to the cart.
   zentaroAddEditOrderLines: ['device'],
 
   // The screen to open after the login. It is removed when the login dialog closes. It also expires soon, in case the
@@ -107,7 +108,7 @@ const IN_TAB = {
   ownDrafts: ['returning'],
   unansweredConsent: ['returning'],
   untoldOrder: ['returning'],
-  // Barcode of the shopping cart that the shopper is pushing through the store. After some hours, somebody else may be
+  // Barcode of the shopping cart that the shopper is pushing through the branch. After some hours, somebody else may be
   // using that cart.
   zentaroScannedCart: ['shopper', 3 * 60],
 
@@ -178,7 +179,8 @@ export class Kept<Key extends string> {
   /** Removes all values of these owners. */
   removeOwnedAndOtherRetailers(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
-    // Also removes the values of the site's other retailers. `removeItem` finds only those of the current retailer.
+    // Also removes all values of the site's other retailers, except those marked as 'anybody'. `removeItem` finds only
+    // the values of the current retailer.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
       const isOthers = retailer && ![storedNameOf(key), expiryKeyOf(key)].includes(name);

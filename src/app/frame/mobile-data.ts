@@ -63,7 +63,7 @@ export interface StartPage {
   version?: string;
   /** Host name under which the phone app's shell serves the page from the phone itself. */
   shellHost?: string;
-  /** Origin of the pictures that all retailers share, if they aren't on the shop's own server. */
+  /** Origin of the pictures and scripts that all retailers share, if they aren't on the shop's own server. */
   contentHost?: string;
   /** URL of the service that shows documents such as PDFs as web pages. */
   documentViewer?: string;

@@ -29,7 +29,7 @@ it.each([
   ['Heron Market, 48104 Ann Arbor: ٤٢٤١٠١', '424101'],
   ['42410', undefined],
   ['4241012', undefined],
-])('the six-digit code in the message %j is %s', (text, code) => expect(findCode(text, 6)).toBe(code));
+])('in the message %j, the six-digit code is %s', (text, code) => expect(findCode(text, 6)).toBe(code));
 
 it.each([
   ['20,50', 20.5],

@@ -4,7 +4,7 @@ import { FRESH_MS, refreshWhenOld } from './when-back';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('tries again to refresh old data if there was no network when the shopper returned', async () => {
+it('retries after two seconds if old data can’t be refreshed when the shopper returns to the app', async () => {
   const read = vi.fn().mockResolvedValue(undefined).mockRejectedValueOnce({ statusCode: 0 });
   TestBed.runInInjectionContext(() => refreshWhenOld(read));
   await vi.advanceTimersByTimeAsync(FRESH_MS);

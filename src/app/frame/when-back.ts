@@ -33,9 +33,9 @@ export function onReturnOrReconnect(look: () => unknown): void {
 }
 
 /**
- * Calls `read` when the shopper returns to the app and the data are at least ten minutes old, because another device
- * may have changed them. `read` must not show a loading indicator, nor change what the shopper is tapping or typing. It
- * has to reject if the request fails, so that it is called again.
+ * Calls `read` when the shopper returns to the app or the device is online again, if the data are at least ten minutes
+ * old. Another device may have changed them. `read` must not show a loading indicator, nor change what the shopper is
+ * tapping or typing. It has to reject if the request fails, so that it is called again.
  */
 export function refreshWhenOld(read: () => Promise<unknown>): void {
   let readAt = Date.now();

@@ -21,7 +21,7 @@ import { QvVirtualRepeat } from '../../app/frame/widgets/virtual-repeat';
 
 import { Look } from './look';
 
-/** Shows all generic widgets on one page, for the browser tests. */
+/** Shows generic widgets on one page, for the browser tests. */
 @Component({
   selector: 'test-widgets',
   imports: [
@@ -59,7 +59,7 @@ export class Widgets {
   protected getAddresses = () => ['Herzl St 5', 'Herzl St 7'].filter(each => each.startsWith(this.address));
 
   /**
-   * Nine days, beginning with a Sunday. The Sunday has no slots left, and the first slot of each other day is disabled.
+   * Nine days, beginning with a Sunday. The first day has no slots left. On the other days, the first slot is disabled.
    */
   protected readonly days = Array.from({ length: 9 }, (_, day): SlotDay => {
     const date = `2026-03-0${day + 1}T`;

@@ -14,8 +14,8 @@ interface Call {
   /** The tap that has caused the request, if any. */
   press: Press | null;
   /**
-   * Hides the loading indicator that the request has shown, unless another request still needs it. Undefined if the
-   * request shows none.
+   * Hides the loading indicator that the request has shown, unless another request of the same screen still needs it.
+   * Undefined if the request shows none.
    */
   lower?: () => void;
   resolve: (body: unknown) => void;

@@ -28,7 +28,7 @@ it('shows the page’s loading indicator if the caller doesn’t pass another on
   expect(document.body.classList).not.toContain('has-loading');
 });
 
-it('keeps a loading indicator visible while another request is in progress', () => {
+it('keeps a loading indicator visible if a new request begins right after the last one has ended', () => {
   const loading = TestBed.inject(Loading);
   const list = document.createElement('div');
   const location = TestBed.inject(Location);

@@ -7,7 +7,8 @@ import type { ApiOptions } from './types';
 
 /**
  * Shows loading indicators: that of the page, or any other element. Counts the requests in progress for each element
- * and screen, and shows the element until there are none any more.
+ * and screen. When the last request of a screen ends, hides the element, even if a request of another screen still
+ * needs it.
  */
 @Injectable({ providedIn: 'root' })
 export class Loading {
@@ -54,7 +55,7 @@ export class Loading {
   }
 
   /**
-   * Shows an element at least until the returned function is called. Without an element, shows the page's loading
+   * Shows an element, usually until the returned function is called. Without an element, shows the page's loading
    * indicator, and marks the button whose tap has caused the request.
    */
   showLoading(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {

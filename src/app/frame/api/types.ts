@@ -32,7 +32,7 @@ export interface Failure {
   errorCode?: string;
   code?: string;
   status?: string;
-  /** Whether the text in `error` is meant for the shopper. */
+  /** Whether the alert contains `error` in addition to `errorCode`. Without `errorCode`, it always contains `error`. */
   informative?: boolean;
   errors?: Record<string, unknown> | unknown[];
   missingProducts?: { title?: string; names?: Record<number, { short?: string }> }[];

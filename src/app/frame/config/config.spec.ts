@@ -120,7 +120,7 @@ it('a link can open another branch without replacing the stored one', async () =
   await vi.waitFor(() => expect(reload).toHaveBeenCalledWith('/?inviteId=3'));
 });
 
-it('stores the branch from a link when the shopper chooses one of its areas', async () => {
+it('stores the branch that a link has opened when the shopper chooses an area of this branch', async () => {
   const before = { zentaroBranchId: '6', zentaroBranchAreaId: '61' };
   const { branches } = await start('/?branchId=5', before);
   await branches.changeBranch(5, 52);

@@ -71,8 +71,8 @@ export class Retailer {
   failure?: { status: number; retry?: () => void };
 
   /**
-   * Returns the configuration. The first request is repeated until it succeeds. If the configuration is older than 30
-   * minutes, a call also starts to load it again, but returns the old one without waiting.
+   * Returns the configuration. The first request is repeated until it succeeds. If the response is older than 30
+   * minutes, a call also starts to load the configuration again, but returns the old one without waiting.
    */
   getRetailerSettings(): Promise<RetailerSettings> {
     this.settings ??= this.loadSettings(true).catch(error => {
@@ -116,7 +116,7 @@ export class Retailer {
     }));
   }
 
-  /** Returns the URL, with a "/" at its end, to which the relative URLs of requests are appended. Never rejects. */
+  /** Returns the URL to which the relative URLs of requests are appended. Never rejects. */
   getRetailerMainDomain(): Promise<string> {
     return (this.domain ??= this.findMainDomain().then(domain => {
       this.ownOrigins.add(originOf(domain));

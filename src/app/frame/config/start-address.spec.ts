@@ -13,7 +13,7 @@ it.each([
 
 const SIGN_ON = { userId: '504', token: 't' };
 it.each([
-  ['keeps a URL without a login or an invitation', '/specials?x=1', {}, '/specials?x=1'],
+  ['doesn’t change the URL if it contains no login and no invitation', '/specials?x=1', {}, '/specials?x=1'],
   [
     'removes the login from the URL',
     '/shop-lists?loginOrRegister=1&id=504&token=t&x=1',

@@ -40,7 +40,7 @@ export interface RetailerSettings {
   /** Whether the home screen begins with a strip of specials, or of products that the retailer has chosen. */
   isHomePageSuggestionsActive?: boolean;
   homePageSuggestionsDisplayName?: string;
-  /** Whether shoppers can also shop in the store, by scanning the products there. */
+  /** Whether shoppers can also shop in a branch itself, by scanning the products there. */
   pickAndGo?: boolean;
   /** If this is 2, the page of a product in a special shows that special's products instead of similar ones. */
   productPageCarouselContent?: number;
@@ -155,7 +155,7 @@ export interface CustomPhoneValidation {
   phoneNumberRange?: { min?: number; max?: number };
 }
 
-/** A store of the retailer. */
+/** A shop of the retailer. */
 export interface Branch {
   id: number;
   name?: string;

@@ -118,7 +118,7 @@ function restoreLostFocus(): void {
   (below ?? document.getElementById('main'))?.focus({ preventScroll: true });
 }
 
-/** Blocks clicks in a dialog that is being closed, because they could close the dialog below. */
+/** Ignores taps in a dialog that is being closed, because they could close the dialog below. */
 function blockClicks(dialog: HTMLElement): void {
   const stop = (event: Event) => {
     event.preventDefault();

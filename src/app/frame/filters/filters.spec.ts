@@ -96,7 +96,7 @@ describe('translate', () => {
     ['English', EnLanguage, 'Total: Total? Total,'],
     ['French', FrLanguage, 'Total\u00a0: Total\u00a0? Total,'],
     ['Arabic', ArLanguage, 'الإجمالي: الإجمالي؟ الإجمالي،'],
-  ])('adds a colon, question mark or comma as usual in %s', (_, language, shown) => {
+  ])('adds a given punctuation mark to the text, in the form that %s uses', (_, language, shown) => {
     use(undefined, language);
     expect(`${translate('Total', ':')} ${translate('Total', '?')} ${translate('Total', ',')}`).toBe(shown);
   });
@@ -215,7 +215,7 @@ it.each([
   expect(retailerNameReplacement(text)).toBe(replaced);
 });
 
-it('replaces the word for specials only once, even if the retailer’s own word contains it', () => {
+it('replaces “specials” with the retailer’s own word only once, even if this word contains “specials”', () => {
   useWords({ specialNameReplacement: { 1: 'מבצעים חמים' } }, HeLanguage);
   expect(retailerNameReplacement('כל מבצעים והטבות')).toBe('כל מבצעים חמים');
 });

@@ -5,9 +5,9 @@ import { fetchPart } from '../fetch-part';
 let symbols: Promise<unknown> | undefined;
 
 /**
- * An icon in the colour and size of the text around it: `<qv-icon name="qv-icons-cart" />`. The name may also be that
- * of a Material symbol, such as "ms-home" or, filled, "ms-home-fill". Run `node scripts/icons.mjs` after using a symbol
- * for the first time.
+ * An icon in the colour of the text around it, by default 24 pixels large: `<qv-icon name="qv-icons-cart" />`. The name
+ * may also be that of a Material symbol, such as "ms-home" or, filled, "ms-home-fill". Run `node scripts/icons.mjs`
+ * after using a symbol for the first time.
  */
 @Component({
   selector: 'qv-icon',

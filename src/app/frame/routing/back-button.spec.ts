@@ -30,7 +30,7 @@ afterEach(() => {
 });
 
 it.each<[string, Situation]>([
-  ['goes back on a usual screen', { does: 'back' }],
+  ['goes back if no dialog, menu or search suggestions are open', { does: 'back' }],
   [
     'only closes the search suggestions if they are open',
     { root: { isSearchAutocompleteShown: true }, does: 'nothing' },

@@ -18,7 +18,7 @@ const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;
 
 /**
- * Whether the browser should open the clicked link elsewhere, such as in a new tab, because a key like Ctrl is held
+ * Whether the browser should open the tapped link elsewhere, such as in a new tab, because a key like Ctrl is held
  * down.
  */
 export const opensElsewhere = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
@@ -83,7 +83,7 @@ export class Links {
     if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href);
   }
 
-  /** Begins to handle clicks on links to this shop, so that they open a screen without reloading the page. */
+  /** Begins to handle taps on links to this shop, so that they open a screen without reloading the page. */
   followClicks(): void {
     document.addEventListener('click', event => {
       const link = (event.target as Element).closest?.('a');

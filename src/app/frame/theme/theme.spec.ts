@@ -19,7 +19,7 @@ describe('theme', () => {
     ['"{{lightFont}}"', defaultThemeConfig.lightFont],
   ])('in a style sheet, %s becomes %s', (template, css) => expect(fill(template)).toBe(css));
 
-  it('mixes fourteen shades of a colour', () => {
+  it('palette() returns fourteen shades of a colour, from nearly white to the colour itself', () => {
     const shades = palette('#8AC754');
     expect(Object.keys(shades)).toHaveLength(14);
     expect(shades).toMatchObject({ 50: '#f3f9ed', 500: '#b8dd98', 900: '#8ac754', A200: shades[400] });

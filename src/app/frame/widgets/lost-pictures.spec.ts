@@ -2,7 +2,7 @@ import { replaceLostPictures } from './lost-pictures';
 
 it.each([
   ['the picture in its attribute “errSrc”', 'missing.png'],
-  ['a default picture', undefined],
+  ['an empty picture', undefined],
 ])('while a picture can’t be loaded, shows %s instead', (_, sign) => {
   let isThere = false;
   class Answered {

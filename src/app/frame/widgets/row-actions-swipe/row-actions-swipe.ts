@@ -2,8 +2,8 @@ import { Component, ElementRef, EventEmitter, NgZone, Output, inject } from '@an
 import { TranslatePipe } from '../../filters/translate';
 
 /**
- * A list row that moves aside when it is swiped, and uncovers "Delete" or "Edit". It has only the buttons whose events
- * (`remove`, `edit`) the screen listens to.
+ * A list row that moves aside when it is swiped, and uncovers "Delete" or "Edit". It uncovers only the buttons whose
+ * events (`remove`, `edit`) the screen listens to.
  */
 @Component({
   selector: '[rowActionsSwipe]',
