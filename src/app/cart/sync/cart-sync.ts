@@ -415,7 +415,7 @@ export class CartSync {
   /**
    * Decides what follows a failed request:
    * - If the back end says which lines it refuses, the other lines are sent again.
-   * - If the back end no longer has the cart, another cart replaces it.
+   * - If the back end no longer has the cart, or no longer lets this device use it, another cart replaces it.
    * - After an outage, the request is retried at growing intervals.
    * - If the back end refuses the request without naming a line, or keeps returning 5xx errors, each line is sent
    *   alone, to find the one that causes this.
@@ -479,7 +479,7 @@ export class CartSync {
   }
 
   /**
-   * Call this if the back end no longer has the cart `cartId`. If that cart was ordered, perhaps on another device,
+   * Call this if this device can't use the cart `cartId` any more. If that cart was ordered, perhaps on another device,
    * only products beyond the order go into the next cart. Otherwise, the unsent changes go into the cart that the
    * shopper has now, or into a new one.
    */
@@ -509,7 +509,7 @@ export class CartSync {
 interface Failures {
   count: number;
   /**
-   * The delay before the first retry: `OUTAGE_AFTER`, or `LOST_CART_AFTER` if the back end no longer has the cart.
+   * The delay before the first retry: `OUTAGE_AFTER`, or `LOST_CART_AFTER` if this device can't use the cart any more.
    * `scheduleRetry` also uses it to tell these two kinds of failure apart.
    */
   first?: number;
