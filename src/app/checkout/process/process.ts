@@ -324,8 +324,8 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /**
-   * Checks the cart for the chosen time, and tells the shopper what will be missing or cost more. Returns whether they
-   * can continue with this time. If not, opens the times step.
+   * Checks the cart for the chosen time, and tells the shopper if products will be missing or the price will change.
+   * Returns whether they can continue with this time. If not, opens the times step.
    */
   private async checkTimeOrReopenStep(): Promise<boolean> {
     const { timesDetails } = this.draft;

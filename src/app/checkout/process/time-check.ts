@@ -16,7 +16,7 @@ import type { TimesDetails } from '../types';
 
 /**
  * Checks the cart for the chosen delivery time: requests the prices for that time from the back end, and tells the
- * shopper what will be missing or cost more.
+ * shopper if products will be missing or the price will change.
  */
 @Injectable()
 export class TimeCheck {
