@@ -1,17 +1,20 @@
-// A worker: puts the files that the build lists into the browser's cache, while the page has its processor to itself.
-const LOOKED_AROUND_MS = 8000;
+// A worker that loads the files listed by the build into the browser's cache, without taking time from the page.
+const PAUSE_BEFORE_OTHERS_MS = 8000;
 
 const LONGEST_PAUSE_MS = 32_000;
 
 const pause = ms => new Promise(resolve => setTimeout(resolve, ms));
 
-/** An answer is kept once it was read to its end. What a bad connection leaves out is asked for again, up to a minute. */
-async function keep(files) {
+/**
+ * Loads the files one after the other. Reads each response to its end, because otherwise the browser doesn't cache it.
+ * Requests the files that have failed again, for up to a minute.
+ */
+async function cacheFiles(files) {
   for (let ms = 1000; files.length; ms *= 2) {
     const missing = [];
     for (const file of files) {
       await fetch(file, { priority: 'low' })
-        .then(answer => answer.blob())
+        .then(response => response.blob())
         .catch(() => missing.push(file));
     }
     if (!missing.length || ms > LONGEST_PAUSE_MS) return;
@@ -20,14 +23,14 @@ async function keep(files) {
   }
 }
 
-async function keepAll() {
+async function cacheAll() {
   const { likely, others } = await (await fetch('later.json', { cache: 'no-cache' })).json();
-  await keep(likely);
-  // Who has only just come looks around first.
-  await pause(LOOKED_AROUND_MS);
-  await keep(others);
+  await cacheFiles(likely);
+  // A shopper who has just opened the shop looks around first, and needs the connection for that.
+  await pause(PAUSE_BEFORE_OTHERS_MS);
+  await cacheFiles(others);
 }
 
-keepAll()
+cacheAll()
   .catch(() => undefined)
   .then(close);
