@@ -33,7 +33,7 @@ async function scan(page: Page, demo: Demo): Promise<void> {
   await expect(page.getByRole('main')).toContainText('Cart no. 1007');
 }
 
-test('a shopper can scan the barcode of a full cart in the store, and have the products delivered', async ({
+test('a shopper can scan the barcode of a full cart in a branch, and have the products delivered', async ({
   page,
   demo,
 }) => {
@@ -60,7 +60,7 @@ test('a shopper can scan the barcode of a full cart in the store, and have the p
   await expect(page).not.toHaveURL(/checkout/);
 });
 
-test('a cart that was scanned in the store can’t be ordered 14 hours later', async ({ page, demo }) => {
+test('a cart that was scanned in a branch can’t be ordered 14 hours later', async ({ page, demo }) => {
   await page.clock.install();
   await scan(page, demo);
   await expect(page.getByRole('heading', { name: 'Address' })).toBeVisible();
@@ -70,7 +70,7 @@ test('a cart that was scanned in the store can’t be ordered 14 hours later', a
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after paying for a cart scanned in the store, “back” doesn’t return to the checkout', async ({ page, demo }) => {
+test('after paying for a cart scanned in a branch, “back” doesn’t return to the checkout', async ({ page, demo }) => {
   await scan(page, demo);
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;
   const answer = { response: { orderId, userId: 501 } };
@@ -81,7 +81,7 @@ test('after paying for a cart scanned in the store, “back” doesn’t return 
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
-test('after leaving Pick & Go (shopping in the store), the checkout uses the online cart', async ({ page, demo }) => {
+test('after leaving Pick & Go (shopping in a branch), the checkout uses the online cart', async ({ page, demo }) => {
   await scan(page, demo);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
@@ -90,7 +90,7 @@ test('after leaving Pick & Go (shopping in the store), the checkout uses the onl
   await expect(page).toHaveURL('/cart');
 });
 
-test('scanning a cart in the store (Pick & Go) doesn’t change the shopper’s online cart', async ({ page, demo }) => {
+test('scanning a cart in a branch (Pick & Go) doesn’t change the shopper’s online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [own] = demo.state.carts.keys();
   await scan(page, demo);
@@ -129,7 +129,7 @@ test('leaving Pick & Go while the scanned barcode is being checked keeps the sho
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('scanning a cart in the store (Pick & Go) stops the editing of an earlier order', async ({ page, demo }) => {
+test('scanning a cart in a branch (Pick & Go) stops the editing of an earlier order', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const [held] = demo.state.carts.values();
   held.editOrderId = demo.state.orders.findLast(({ userId }) => userId === 501)!.id;
@@ -144,7 +144,7 @@ test('scanning a cart in the store (Pick & Go) stops the editing of an earlier o
   expect([...demo.state.carts.values()].filter(({ editOrderId }) => editOrderId)).toEqual([]);
 });
 
-test('scanning a cart in the store while editing an order keeps the shopper’s online cart', async ({ page, demo }) => {
+test('scanning a cart in a branch while editing an order keeps the shopper’s online cart', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { carts, orders } = demo.state;
   const [own] = carts.values();

@@ -19,7 +19,7 @@ test.describe('the sample shop Green Basket', () => {
   // Sets the back end's time to the morning, so that express delivery is available.
   test.use({ ...greenBasket, area: 101, now: new Date(new Date().setUTCHours(8, 0)) });
 
-  test('offers express delivery and shopping in the store (“Pick & Go”)', async ({ page, demo }) => {
+  test('offers express delivery and shopping in a branch (“Pick & Go”)', async ({ page, demo }) => {
     await logIn(page, demo);
     const told = page.waitForEvent('console', message => message.text().includes('virtual_page_view'));
     await page.goto('/');
