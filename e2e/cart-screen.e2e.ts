@@ -6,7 +6,7 @@ import { cartContents, expect, fillCard, holdRequests, logIn, test, type } from 
 const line = (page: Page, name: string) => page.locator('cart-line').filter({ hasText: name });
 const total = (page: Page) => page.getByRole('button', { name: /^Checkout/ });
 
-/** Makes the server's cart an edit of the shopper's latest order, with its delivery fee. Returns the order. */
+/** Makes the back end's cart an edit of the shopper's latest order, with its delivery fee. Returns the order. */
 function editLatestOrder({ state }: Demo): Order {
   const order = state.orders.findLast(({ userId }) => userId === 501)!;
   const [shared] = state.carts.values();

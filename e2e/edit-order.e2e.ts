@@ -46,7 +46,7 @@ test('an alert appears if the script that saves a new delivery time fails to loa
   await expect(page.getByRole('alertdialog')).toContainText('No Internet connection');
 });
 
-test('after changing a placed order, the shopper gets their previous cart back', async ({ page, demo }) => {
+test('after changing a placed order, the shopper gets their own cart back', async ({ page, demo }) => {
   const order = openOrder(demo);
   const unitsOf = (product: string) => order.lines!.find(({ name }) => name === product)!.weighableProductUnits;
   const tomatoes = unitsOf('Tomatoes');
@@ -79,7 +79,7 @@ test('after changing a placed order, the shopper gets their previous cart back',
   await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeHidden();
 });
 
-test('a shopper whose order is locked while they edit it gets their previous cart back', async ({ page, demo }) => {
+test('a shopper whose order is locked while they edit it gets their own cart back', async ({ page, demo }) => {
   const order = openOrder(demo);
   await (await openEditDialog(page, demo, { withRice: true })).click();
   await expect(page.locator('cart-line', { hasText: 'Fresh milk 3%' })).toBeVisible();
@@ -94,7 +94,7 @@ test('a shopper whose order is locked while they edit it gets their previous car
   expect(cartContents(demo)).toEqual([RICE]);
 });
 
-test('a shopper who cancels an order while editing it gets their previous cart back', async ({ page, demo }) => {
+test('a shopper who cancels an order while editing it gets their own cart back', async ({ page, demo }) => {
   const order = openOrder(demo);
   await shopWithRice(page, demo);
   await page.goto(`/orders-history/${order.id}`);

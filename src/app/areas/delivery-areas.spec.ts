@@ -68,7 +68,7 @@ describe('searching areas by name', () => {
     ['a delivery area, but no pickup point, by one of its names', 'haifa', [10]],
     ['an area by its main name', 'AREA 10', [10]],
     ['an area that has only one name', 'acre', [12]],
-    ['no area that is only for shopping in the store', 'nowhere', []],
+    ['no area that is only for shopping in a branch', 'nowhere', []],
     ['no area if nothing is typed', '', []],
   ])('finds %s', async (_, text, ids) => {
     const found = await service([town]).filterDeliveryAreas(TYPE_AREA, text);

@@ -111,7 +111,7 @@ it('keeps all details of the checkout if the login expires, and the shopper logs
   expect(comeBack(() => undefined, undefined, true)).toEqual([true, true, true]);
 });
 
-it('clears the details of a delivery when the shopper pays in the store with Pick & Go', () => {
+it('clears the details of a delivery when the shopper pays in a branch with Pick & Go', () => {
   expect(comeBack(() => undefined, 'pickAndGo')).toEqual([false, false, false]);
 });
 

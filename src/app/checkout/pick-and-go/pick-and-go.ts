@@ -14,7 +14,7 @@ import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PROCESS } from '../step-order';
 
 /**
- * The first screen of pick and go, for shoppers in the store. They scan the barcode of a shopping cart, and the store
+ * The first screen of Pick & Go, for shoppers in a branch. They scan the barcode of a shopping cart, and the store
  * packs and delivers what is in it.
  */
 @Component({

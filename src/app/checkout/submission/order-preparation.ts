@@ -42,7 +42,7 @@ export class OrderPreparation {
 
   /**
    * Returns whether the shopper can order. Their credit must be sufficient, if they buy on credit. For pick and go,
-   * they must have scanned the barcode of a shopping cart in the store, which is added to the request.
+   * they must have scanned the barcode of a shopping cart in a branch, which is added to the request.
    */
   async checkCreditAndAddBarcode(request: OrderRequest): Promise<boolean> {
     if (await this.cart.checkUserCreditLimited(true, 'app.cart')) return false;

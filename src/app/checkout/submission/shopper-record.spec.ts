@@ -22,7 +22,7 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
     { address: undefined },
     [],
   ],
-  ['keeps its area if the shopper has bought in the store with Pick & Go', { areaId: 108 }, {}, []],
+  ['keeps its area if the shopper has bought in a branch with Pick & Go', { areaId: 108 }, {}, []],
   [
     'gets area code and number separately if the retailer has rules for phone numbers',
     { customPhoneValidation: true, phoneNumber: '972', phoneNumberObject: typed },

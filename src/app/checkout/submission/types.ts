@@ -35,7 +35,7 @@ export interface OrderRequest {
   deliveryTimeDate?: string | Date;
   asapPreference?: boolean;
   invitePromotion?: InvitePromotion;
-  /** The barcode of the shopping cart that a pick-and-go shopper has scanned in the store. */
+  /** The barcode of the shopping cart that a pick-and-go shopper has scanned in a branch. */
   barcode?: string;
   taxSaved?: number;
   ebtWeightDeposit?: number;
