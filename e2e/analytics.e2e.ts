@@ -75,7 +75,7 @@ test('each step from the home screen to a placed order sends its analytics event
   const entries = await dataLayerEntries(page);
   const events = entries.filter(({ event }) => event && event !== 'qv_debug');
   // Promotions between products are placed at random, so their events are ignored. The checkout's steps repeat their
-  // events whenever the cart is saved, so each name counts only once.
+  // events whenever the cart is saved, so the list below contains each name only once.
   const others = ['virtual_page_view', 'view_promotion'];
   const names = events.map(({ event }) => event!).filter(name => !others.includes(name));
   expect([...new Set(names)]).toEqual([

@@ -80,7 +80,7 @@ test('a shopper can search for coupons, and add a coupon by typing its code', as
   await type(page.getByRole('textbox', { name: 'Add coupon' }), 'Coffee25');
   const saved = page.waitForRequest(request => request.postData()?.includes('couponRedemptions') ?? false);
   await page.getByRole('textbox', { name: 'Add coupon' }).press('Enter');
-  // The cart sends data about all of the shopper's coupons, although the list shows only one.
+  // The cart sends data about several coupons, although the list shows only one.
   const { couponRedemptions } = (await saved).postDataJSON();
   expect(Object.keys(couponRedemptions).length).toBeGreaterThan(1);
   // The coupon's dialog opens at once, because its products are missing.

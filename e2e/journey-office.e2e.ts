@@ -118,8 +118,8 @@ test('a business customer who can’t buy on credit can pay a whole order with g
 });
 
 /**
- * Opens the home screen for an office that has rice for ₪173.90 in its cart. Returns functions for the steps from there
- * to the summary of the order.
+ * Opens the home screen for an office with rice in its cart. The order will cost ₪173.90, including the delivery.
+ * Returns functions for the steps from there to the summary of the order.
  */
 async function openShopAsOffice(page: Page, demo: Demo) {
   const office = demo.state.shoppers.find(({ id }) => id === 502)!;

@@ -268,7 +268,7 @@ test.describe('paying with a digital wallet in another window', () => {
     await openPaymentStep(page, demo);
     await nextButton(page).click();
     await payByWallet(page, '0501234567');
-    // The first reload happens at the payment step, the second one at its result.
+    // The first reload happens at the order summary, the second one on the screen with the result.
     for (let reloads = 0; reloads < 2; reloads++) {
       await page.reload();
       await expect(page.getByText('thank you for shopping at')).toBeVisible();

@@ -265,7 +265,7 @@ test.describe('in a shop with several payment methods', () => {
     await expect(page.getByRole('alertdialog')).toContainText('Your voucher has been used up');
     await page.getByRole('button', { name: 'OK' }).click();
     await addVoucher('55556666');
-    // After the first tap, "Add voucher" takes the place of "Remove". The second tap mustn't press it.
+    // After the first tap, "Add voucher" takes the place of "Remove". The second tap mustn't hit it.
     await page.getByRole('button', { name: 'Remove', exact: true }).dblclick();
     await addVoucher('55556666');
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');

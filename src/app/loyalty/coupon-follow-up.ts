@@ -12,7 +12,7 @@ export class CouponFollowUp {
   private readonly destination = inject(Destination);
   private readonly injector = inject(Injector);
 
-  /** `keys` are the keys of the cart lines that the server has just accepted. */
+  /** `keys` are the keys of the cart lines that the back end has just accepted. */
   async showIncompleteCoupons(keys: string[]): Promise<void> {
     // At the checkout, the cart sends all lines again, so old coupons would seem to be new. Their details would then
     // cover the button that places the order.

@@ -104,7 +104,7 @@ it.each<[name: string, retailer: Partial<RetailerSettings>, settings: UserSettin
 
 it.each([
   [
-    'opens the club’s screen if a membership has ended',
+    'opens the club’s screen if the back end has ended one instead',
     { isDeleted: true, isChanged: true },
     'home',
     'app.loyaltyClub',
@@ -113,7 +113,7 @@ it.each([
   ['stays on the current screen if a membership has only changed', { isChanged: true }, 'home', undefined, 1],
   ['stays in the checkout if a membership has changed', { isChanged: true }, 'cart.checkout', undefined, 1],
   ['stays on the current screen if nothing has changed', {}, 'home', undefined, 0],
-])('after a request to renew the shopper’s memberships, %s', async (_, answer, screen, page, readings) => {
+])('when the app asks the back end to renew memberships, it %s', async (_, answer, screen, page, readings) => {
   const { loyalty, request, go, isAtOrGoingTo, getUserSettings } = start();
   request.mockResolvedValue(answer);
   isAtOrGoingTo.mockImplementation(name => name === `app.${screen}`);

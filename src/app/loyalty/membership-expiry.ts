@@ -29,8 +29,8 @@ export class MembershipExpiry {
   private readonly user = inject(User);
 
   /**
-   * Asks the shopper what to do about expired memberships. Rejects if the checkout must not open, for example because
-   * the shopper has ended a membership.
+   * Asks the shopper what to do about expired memberships. Rejects if the checkout must not open. For example, if the
+   * shopper has ended a membership, the club's discounts no longer apply, so they first have to see the new prices.
    */
   async validateLoyaltyExpirationDate(): Promise<void> {
     const [known, { loyaltyClubDrivers = [] }] = await Promise.all([

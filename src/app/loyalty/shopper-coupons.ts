@@ -17,7 +17,7 @@ export class ShopperCoupons {
     });
   }
 
-  /** Updates `couponRedemptions`, which the cart sends to the server. Changes nothing if there are no coupons. */
+  /** Updates `couponRedemptions`, which the cart sends to the back end. Changes nothing if there are no coupons. */
   setGlobalCouponRedemptions(coupons: UserCoupon[]): void {
     if (!coupons.length) return;
     const several = coupons.filter(({ special, remainingredemptions = 0 }) => special && remainingredemptions > 1);

@@ -52,7 +52,7 @@ export interface LoyaltyDriver {
 export interface LoyaltyClientConfig {
   /** The settings of each club, by club id. */
   loyaltyClubs?: Record<number, LoyaltyClubConfig>;
-  /** How many decimal places a number of points has, if it isn't whole. */
+  /** How many decimal places a number of points has at the checkout and on the premium page, if it isn't whole. */
   pointsDecimalRound?: number;
 
   /** Shoppers join on the screen `app.extendedLoyaltyClub`. */

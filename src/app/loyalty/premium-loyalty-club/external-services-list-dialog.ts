@@ -18,7 +18,7 @@ export class ExternalServicesListDialog {
   private readonly dialog = inject(OpenDialog);
   readonly markup = input.required<string>();
 
-  /** Closes the dialog after a click on a link, because another screen can't open while the dialog is open. */
+  /** Closes the dialog after a tap on a link, because another screen can't open while the dialog is open. */
   protected closeOnLinkClick({ target }: Event): void {
     if ((target as Element).closest('a')) this.dialog.hide();
   }

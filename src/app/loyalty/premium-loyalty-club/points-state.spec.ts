@@ -42,6 +42,6 @@ it.each([
   ['2024-03-01T00:00:00', { month: 'March', year: 2024 }],
   ['2023/12/31', { month: 'December', year: 2023 }],
   ['soon', undefined],
-])('reads the month and the year from the text “%s”, if it is a date', (Date, month) =>
+])('in the history of points, the month and year of “%s” are %j', (Date, month) =>
   expect(monthOf({ Date })).toEqual(month),
 );
