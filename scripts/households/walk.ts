@@ -45,7 +45,7 @@ export class Walk {
   private readonly began = Date.now();
   /** A device on which the other branch is chosen. The shopper only looks at it, which must not change the cart. */
   private tablet!: Device;
-  /** Whether the results are being compared. The simulated network is fast and reliable during that time. */
+  /** Whether the devices are being compared. The simulated network is fast and reliable during that time. */
   private isResting = false;
 
   static async start(options: Options): Promise<Walk> {

@@ -33,8 +33,8 @@ export class LoginDialog {
   iframeIsReady = false;
 
   /**
-   * Settles when the retailer's login page has closed. After most logins in the app's own dialog, settles when the next
-   * screen has opened. Undefined at all other times.
+   * The end of a login that is under way. On the retailer's login page, settles when that page has closed. After a
+   * login in the app's own dialog, settles when the next screen has opened, if one opens. Undefined at all other times.
    */
   leadingOn?: Promise<void>;
 

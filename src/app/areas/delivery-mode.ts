@@ -128,8 +128,9 @@ export class DeliveryMode {
   }
 
   /**
-   * Saves the areas found for the two modes. In express mode, moves the shopper to the express area. If express
-   * delivery is no longer available, switches to scheduled delivery and its area.
+   * Saves the areas found for the two modes. If the shopper is in express mode, or chose a mode before its area was
+   * known, moves them to the area of their mode. If express delivery is no longer available, switches to scheduled
+   * delivery and its area. A shopper who hasn't chosen an area isn't moved.
    */
   setFoundAreasAndMove({ scheduled, express, isExpressSupported }: Found): void {
     const { branch } = this.area;

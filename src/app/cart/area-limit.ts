@@ -101,8 +101,8 @@ export class AreaLimit {
   }
 
   /**
-   * Stores these lines, to restore them later. Does nothing while an order is being edited, because the stored lines
-   * are from the shopper's own cart, not from the order.
+   * Stores these lines, to restore them later. Does nothing while another cart is in use, for an order being edited or
+   * for Pick & Go, because the stored lines are from the shopper's own cart.
    */
   private storeIfOwnCart(lines: Cut['lines']): void {
     if (this.isOwnCart) this.storeCut(lines);

@@ -143,8 +143,8 @@ export class CartReactions {
   }
 
   private async offerMergeOrSwitch({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {
-    // Doesn't offer the other cart in the checkout or during the edit of an order. During an edit, the other cart may
-    // be the shopper's own, which comes back automatically when the edit ends.
+    // Doesn't offer the other cart in the checkout, during the edit of an order or during Pick & Go. In the last two
+    // cases, the other cart may be the shopper's own, which comes back automatically afterwards.
     const isBusy = () =>
       this.destination.isAtOrGoingTo('app.cart.checkout') || this.edit.isOn || this.edit.isOwnCartAside;
     if (isBusy() || this.isChoosingCart) return;

@@ -32,9 +32,9 @@ export function listenForFinish({ finish, from }: PaymentPage, handler: (message
  * open for it, pass this window as `opened`. Returns the page's finish message, or undefined if the page is closed
  * first.
  *
- * `mayGoOn` has to ask the shopper whether to go on with the payment. It is called if the browser has blocked the
- * pop-up. It is also called if the shopper taps the web shop's window, because this hides the pop-up behind it. When
- * `until` settles, its dialog is no longer needed.
+ * `mayGoOn` has to open a dialog that asks the shopper whether to go on with the payment. It is called if the browser
+ * has blocked the pop-up, or if the shopper taps the web shop's window, because this hides the pop-up behind it. When
+ * `until` settles, the dialog is no longer needed and has to close.
  */
 export async function showInWindow(
   page: PaymentPage,

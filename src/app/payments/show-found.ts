@@ -2,8 +2,8 @@ import { declareHook } from '../frame/hook';
 import type { Attempt } from './pending-orders';
 
 /**
- * An order, or the change of an order, that the app has found later, for example because the response got lost.
- * Sometimes only the ids of the order and the cart are known, usually because another device has ordered the cart.
+ * An order, or the change of an order, that was sent without a response, and that the app has found at the back end
+ * since. Sometimes only the ids of the order and the cart are known, usually because another device has ordered.
  */
 export type FoundOrder =
   Attempt | (Pick<Attempt, 'foundId' | 'cartId'> & { orderId?: undefined; quantities?: undefined });

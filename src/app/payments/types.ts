@@ -17,8 +17,8 @@ export interface CheckoutPaymentMethod {
   paymentMethodId?: PaymentMethodId;
   branchDeliveryTypeId: DeliveryType;
   /**
-   * Whether the shopper can choose this as the main method. The others, such as gift cards, pay only a part of the
-   * order.
+   * Whether the back end offers this as a main method. The others, such as gift cards, pay only a part of the order.
+   * Missing for the method that the app itself creates for organisations, although it pays the whole order.
    */
   isPrimary?: boolean;
   /** Whether the method can't be combined with gift cards or points. */

@@ -11,8 +11,8 @@ import { PermanentFilters } from '../product/permanent-filters';
 import { QvProductTags } from '../product/product-tags';
 
 /**
- * Removes filters for the whole shop that are out of date, because they would hide all products. Does so now, and when
- * the shopper returns to the app after some time.
+ * Removes filters for the whole shop that are out of date, because they would hide products that the shopper can buy.
+ * Does so now, and when the shopper returns to the app after some time.
  */
 export function dropOutdatedFilters(): void {
   const [cart, chosen, config, delivery] = [inject(Cart), inject(ChosenArea), inject(Config), inject(DeliveryMode)];

@@ -17,8 +17,8 @@ export class Tree {
   private tree?: Promise<CategoryTree>;
 
   /**
-   * Returns the tree, which all callers share and must not change. With `force`, also removes categories that the
-   * current branch hides, if the branch has changed since the last call. No screen uses `force` yet.
+   * Returns the tree, without the categories that the branch hides. All callers share the tree, so they must not change
+   * it. After a change of branch, `force` also removes those that the new branch hides. No screen uses `force` yet.
    */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {

@@ -55,8 +55,8 @@ export class Loading {
   }
 
   /**
-   * Shows an element, usually until the returned function is called. Without an element, shows the page's loading
-   * indicator, and marks the button whose tap has caused the request.
+   * Shows an element until the returned function is called, or longer if other requests need the element, too. Without
+   * an element, shows the page's loading indicator, and marks the button whose tap has caused the request.
    */
   showLoading(target: ApiOptions['loadingElement'], press: Press | null = this.presses.current): () => void {
     const { element, activeClass } =

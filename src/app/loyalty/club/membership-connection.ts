@@ -64,7 +64,8 @@ export class MembershipConnection {
   async addClubCreditCard({ clientConfig }: LoyaltyDriver): Promise<void> {
     const { PaymentsService } = await loadWithRetries(() => import('../../payments/payments-service'));
     await this.holdBackReloadDuring(async () => {
-      // Counts the cards before a new one is added, because `getUserSettings` always returns the same object.
+      // Notes the number of cards, not their list, because `getUserSettings` always returns the same object, whose list
+      // will change.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
       await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
       const { creditCards = [] } = await this.user.getUserSettings(true);

@@ -153,7 +153,7 @@ export class SingleOrderHistoryCtrl {
       import('../../../catalog/shopping-lists/import-to-shopping-list-dialog/import-to-shopping-list-dialog').then(
         m => m.ImportToShoppingListDialog,
       );
-    // `multiple` lets an alert about a failure open above this dialog.
+    // `multiple` lets the alert about products that are no longer sold open above this dialog.
     const isDone = await this.design.dialog({ load, inputs, multiple: true, focusOnOpen: false }).catch(() => false);
     if (isDone) await this.design.alert('Your shopping list was updated');
   });

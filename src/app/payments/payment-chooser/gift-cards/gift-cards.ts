@@ -48,7 +48,7 @@ import type { CheckoutPaymentMethod, GiftCardRedemption, GiftCards, PaymentDetai
   styles: `
     @use '../sections';
 
-    /* The button has its own space above and below, so the padding of the box around it is removed there. */
+    /* The button has its own space above and below, so the padding around it is reduced there. */
     .add:first-child {
       margin-block-start: calc(-1 * var(--s3));
     }
