@@ -117,10 +117,15 @@ it('offers to send the activation link again if the account isn’t activated', 
 it.each<[string, RequestError['login'], Failure | null, string]>([
   ['logs the shopper out if their login has expired', 'held', null, 'empties the device'],
   ['logs the shopper out if their token is inactive', 'held', { error: 'Token not active' }, 'empties the device'],
-  ['ends the login and shows an alert if a password was wrong', 'held', { error: 'Wrong' }, 'ends the login, alerts'],
+  [
+    'ends the login and shows an alert if a password was wrong',
+    'held',
+    { error: 'Wrong password' },
+    'ends the login, alerts',
+  ],
   ['only causes an alert if the shopper is a guest', undefined, null, 'alerts'],
   ['does nothing if the shopper has logged out meanwhile', 'ended', null, ''],
-  ['shows no error message if the shopper has logged out meanwhile', 'ended', { error: 'Wrong' }, ''],
+  ['shows no error message if the shopper has logged out meanwhile', 'ended', { error: 'Wrong password' }, ''],
 ])('a response with status 401 %s', async (_, login, data, does) => {
   const { fail, reload, session } = setUp();
   const alerts = await fail(data, { status: 401, login });
