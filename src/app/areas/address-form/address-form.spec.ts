@@ -275,7 +275,7 @@ describe('address form with the maps service', () => {
     ['shows an alert if the maps service doesn’t know the city', { city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
     ['shows an alert if the maps service doesn’t know the address', { city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
     [
-      'accepts any text for a place that was chosen on the map',
+      'accepts any text if the shopper has chosen the address from the suggestions',
       { city: 'Atlantis', text1: 'Nowhere 5', externalPlaceId: 'known' },
       undefined,
     ],
