@@ -16,12 +16,12 @@ afterEach(() => vi.useRealTimers());
 
 const ELSEWHERE = { provide: User, useValue: { settings: { id: 3, areaId: 200 } } };
 
-it.each<[string, object, User?: Provider]>([
-  ['are removed when the cart is saved', {}],
-  ['stay if the shopper only browses this branch', { isVisiting: true }],
-  ['stay if the shopper has yet to choose an area', { branchAreaId: 0 }],
-  ['stay if the shopper’s account names another branch', {}, ELSEWHERE],
-])('before the checkout, products that the branch doesn’t sell %s', async (result, config, record) => {
+it.each<[string, isRemoved: boolean, config: object, account?: Provider]>([
+  ['are removed when the cart is saved', true, {}],
+  ['stay if the shopper only browses this branch', false, { isVisiting: true }],
+  ['stay if the shopper has yet to choose an area', false, { branchAreaId: 0 }],
+  ['stay if the shopper’s account names another branch', false, {}, ELSEWHERE],
+])('before the checkout, products that the branch doesn’t sell %s', async (_, isRemoved, config, record) => {
   localStorage.setItem('serverCartId', '7');
   const { cart, requests, state } = createCart({
     config: { ...standing, ...config },
@@ -41,7 +41,7 @@ it.each<[string, object, User?: Provider]>([
       checked.push(isChecked());
     }
   }
-  expect(checked).toEqual([false, result.startsWith('are removed'), false, true]);
+  expect(checked).toEqual([false, isRemoved, false, true]);
 });
 
 it.each([

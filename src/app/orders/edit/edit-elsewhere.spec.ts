@@ -24,34 +24,33 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it.each<[name: string, screen: string, answer: boolean | undefined, amounts: Amounts, editOrderId?: number]>([
-  ['keeps its products if the shopper declines to join the edit', 'app.home', false, { [RICE]: 10, [APPLES]: 1 }],
+it.each<[label: string, screen: string, answers: unknown[], amounts: Amounts, editOrderId?: number]>([
+  ['keeps its products if the shopper declines to join the edit', 'app.home', [false], { [RICE]: 10, [APPLES]: 1 }],
   [
     'keeps its products without a dialog if the shopper is in the checkout',
     'app.cart.checkout',
-    undefined,
+    [],
     { [RICE]: 10, [APPLES]: 1 },
   ],
   [
     'keeps its products if the shopper closes the dialog, and declines the second time',
     'app.home',
-    false,
+    ['closed', false],
     { [RICE]: 10, [APPLES]: 1 },
   ],
   [
     'gets the order’s products if the shopper joins the edit',
     'app.home',
-    true,
+    [true],
     { [MILK]: 2, [BREAD]: 1, [APPLES]: 1 },
     4,
   ],
 ])(
   'while another device is editing an order, the cart on this device %s',
-  async (name, screen, answer, amounts, editOrderId) => {
+  async (_, screen, answers, amounts, editOrderId) => {
     const device = await startWithCart();
     Object.assign(device.state, { includes: (name: string) => screen.startsWith(name), is: () => false });
-    if (name.endsWith('second time')) device.answers.push('closed');
-    device.answers.push(answer);
+    device.answers.push(...answers);
     editElsewhere(device);
     await device.cart.addLine({ product: product(APPLES), quantity: 1 });
     expect(await device.settled()).toEqual({ amounts, editOrderId, said: [] });
