@@ -86,7 +86,7 @@ test('a double tap on “Next” moves only one step forward in the checkout', a
   await expect(page).toHaveURL(step('times'));
 });
 
-test('in the checkout, “Next” works even if the address form is still loading', async ({ page, demo }) => {
+test('“Next” opens the next checkout step even if the address form is still loading', async ({ page, demo }) => {
   demo.delay('/is-enabled-address-setting', 2000);
   await page.goto('/cart/checkout/delivery/address');
   await nextButton(page).click();

@@ -148,7 +148,7 @@ test('if another device has changed the cart, “Update order” asks the shoppe
   expect(order.totalAmount).toBeCloseTo(before! + 27.8);
 });
 
-test('on the cart screen, “Update order items” closes the dialog and shows the order’s products', async ({
+test('in the order dialog, “Update order items” closes the dialog and puts the order’s products into the cart', async ({
   page,
   demo,
 }) => {

@@ -123,7 +123,7 @@ it.each<[name: string, failing: Record<string, number[]>, amounts: Amounts, edit
   expect(device.edit.order?.id).toBe(editOrderId);
 });
 
-it('if the login expires during an edit, products added as a guest are still there after the next login', async () => {
+it('if the login expires during an edit, products added as a guest are in the cart after the next login', async () => {
   const first = await startWithCart();
   const { backEnd } = first;
   await first.edit.beginEdit(4);
