@@ -25,7 +25,8 @@ export const isUsedBy = async (device: Device, uid: number): Promise<boolean> =>
 /** Logs out another shopper who has used the device. Returns whether that worked. */
 export async function logOutOther(device: Device, from: number): Promise<boolean> {
   const { page } = device;
-  const end = Date.now() + 2 * PATIENCE;
+  // On the faulty network, the back end may refuse several logouts in a row.
+  const end = Date.now() + 4 * PATIENCE;
   do {
     // If the app has cleared the storage because a login had expired, it asks for consent to cookies again.
     await device.tapIfPossible(page.getByRole('button', { name: 'Accept all cookies' }), 300);
