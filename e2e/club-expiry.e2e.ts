@@ -7,6 +7,12 @@ import { expect, clickLink, nextButton, tapCheckout, shopWithRice, test } from '
 const main = (page: Page) => page.locator('#main');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
+const maya = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 504)!;
+
+/** Lets Maya's club membership end long before today. */
+function expireMembership(demo: Demo): void {
+  maya(demo).loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+}
 
 test.describe('in a shop with several loyalty clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
@@ -25,8 +31,7 @@ test('at the checkout, a shopper can add the renewal of an expired club membersh
   page,
   demo,
 }) => {
-  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+  expireMembership(demo);
   await shopWithRice(page, demo, 504);
   await page.goto('/cart');
   const renew = page.getByRole('dialog').getByRole('button', { name: 'Renew membership - ₪29.00' });
@@ -53,8 +58,7 @@ test('a shopper who declines to renew a club membership can still renew it on th
   page,
   demo,
 }) => {
-  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+  expireMembership(demo);
   await shopWithRice(page, demo, 504);
   await page.goto('/');
   await clickLink(page, '/cart');
@@ -80,8 +84,7 @@ test('opening the checkout’s URL leads to the cart if the shopper doesn’t re
   page,
   demo,
 }) => {
-  const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
-  maya.loyaltyClubs![0].loyaltyClubExpiration = '2024-03-01T00:00:00.000Z';
+  expireMembership(demo);
   await shopWithRice(page, demo, 504);
   demo.delay('/configuration', 2000);
   await page.goto('/cart/checkout');
@@ -95,10 +98,9 @@ test.describe('if a club membership ends during the checkout', () => {
   test.use({ mobileData: { retailer: createRetailer() } });
 
   test('“Exit” opens the club’s screen instead of the cart', async ({ page, demo }) => {
-    const maya = demo.state.shoppers.find(({ id }) => id === 504)!;
     await shopWithRice(page, demo, 504);
     const end = (route: Route) => {
-      Object.assign(maya, { loyaltyClubs: [], loyaltyClubCardId: undefined });
+      Object.assign(maya(demo), { loyaltyClubs: [], loyaltyClubCardId: undefined });
       return route.fulfill({ json: { isDeleted: true } });
     };
     await page.route(/_auto-renew/, end, { times: 1 });

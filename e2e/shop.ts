@@ -238,7 +238,7 @@ export async function placeOrder(page: Page, { state }: Demo) {
   const before = state.orders.length;
   await type(page.getByLabel('CVV', { exact: true }), '123');
   await nextButton(page).click();
-  await page.getByRole('button', { name: 'Place order' }).click();
+  await placeOrderButton(page).click();
   await expect(page.getByText('thank you for shopping at')).toBeVisible();
   expect(state.orders.length).toBe(before + 1);
   return state.orders.at(-1)!.paymentData;

@@ -130,20 +130,20 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   edit.followCartUpdates();
   const quantitiesHere = () =>
     Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
-  const waitForSync = () => vi.waitFor(() => expect(cart.isSynced).toBe(true));
+  const inStep = () => vi.waitFor(() => expect(cart.isSynced).toBe(true));
   /**
    * Waits until the device and the back end have the same cart, and checks that. Returns the quantities, and the id of
    * the order being edited.
    */
-  const waitAndCompare = async () => {
+  const settled = async () => {
     await new Promise(resolve => setTimeout(resolve, 50));
     void cart.init();
-    await waitForSync();
+    await inStep();
     const { amounts, editOrderId } = backEnd.carts.get(cart.serverCartId!) ?? {};
     expect(quantitiesHere()).toEqual(amounts ?? {});
     return { amounts: quantitiesHere(), editOrderId, said };
   };
-  return { ...made, backEnd, edit, answers, said, inStep: waitForSync, settled: waitAndCompare };
+  return { ...made, backEnd, edit, answers, said, inStep, settled };
 }
 
 /**

@@ -58,9 +58,7 @@ export const states: Ng2StateDeclaration[] = [
       },
       branchArea: async ({ method }) => {
         const injector = inject(Injector);
-        const { resetOldDraftAndLoadArea: resetOldDraftAndLoadArea } = await loadWithRetries(
-          () => import('./process/first-branch-area'),
-        );
+        const { resetOldDraftAndLoadArea } = await loadWithRetries(() => import('./process/first-branch-area'));
         return runInInjectionContext(injector, () => resetOldDraftAndLoadArea(method));
       },
     },
