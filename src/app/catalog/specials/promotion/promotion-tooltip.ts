@@ -33,8 +33,8 @@ import { SpecialText } from './special-text';
     '[attr.aria-label]': 'tag(specials()[current])',
     '(toggle)': 'reopenOrEmitClosed($event)',
     // If the tooltip closes within half a second, `reopenOrEmitClosed` opens it again, because the shopper has probably
-    // tapped twice. After Escape it has to stay closed, so this sets `shownAt` to 0.
-    '(keydown.escape)': 'shownAt = 0',
+    // tapped twice. After Escape it has to stay closed, so this clears `shownAt`.
+    '(keydown.escape)': 'shownAt = undefined',
     '(click)': '$event.stopPropagation()',
   },
 })
@@ -45,7 +45,7 @@ export class PromotionTooltip {
   protected readonly tag = specialTag;
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  protected shownAt = 0;
+  protected shownAt?: number;
 
   constructor() {
     afterNextRender(() => {
@@ -70,7 +70,7 @@ export class PromotionTooltip {
    * Such a tap must not close the explanation.
    */
   private get isSecondTap(): boolean {
-    return performance.now() - this.shownAt < TOGETHER_MS;
+    return this.shownAt !== undefined && performance.now() - this.shownAt < TOGETHER_MS;
   }
 
   protected closeUnlessSecondTap(): void {
