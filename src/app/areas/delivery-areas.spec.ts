@@ -179,6 +179,15 @@ it('if an address has both a city and a district, fills in the district as the c
   expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
 });
 
+it('writes a typed address in the order of its country', () => {
+  const address = service([retailer(1, [])]).addressComponentsToQvAddress([
+    { long_name: '5', short_name: '5', types: ['street_number'] },
+    { long_name: 'Bialik St', short_name: 'Bialik St', types: ['route'] },
+    { long_name: 'Israel', short_name: 'IL', types: ['country', 'political'] },
+  ]);
+  expect(address.text1).toBe('Bialik St 5');
+});
+
 it('asks the back end only once whether all deliveries in an area take days', async () => {
   request.mockResolvedValue({ areas: [{ id: 10, deliveryTimeTypes: [3] }] });
   const areas = service([retailer(1, [branch(1, [area(10)])], { isDeliveryWithinDaysByTag: true }), retailer(2, [])]);

@@ -3,6 +3,7 @@ import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { loadWithRetries } from '../frame/later';
+import { constructAdrsText1 } from './address-parts';
 import { AreaIndex, indexAreas, isOpen, isServable, visibleBranches } from './area-index';
 import {
   CHOOSE_AREA_EVENT,
@@ -182,11 +183,13 @@ export class QvDeliveryAreasService {
     for (const { types, long_name } of components) {
       for (const type of types) if (type !== 'locality' || !parts[type]) parts[type] = long_name;
     }
-    const { route = '', premise, street_number: number } = parts;
+    const { route = '', premise, street_number: number = '' } = parts;
     const street = (premise ? premise + ' ' : '') + route;
+    const country = components.find(({ types }) => types.includes('country'))?.short_name ?? '';
     return {
       city: parts['sublocality'] ?? parts['locality'],
-      text1: [number, street].filter(Boolean).join(' '),
+      // In the country's order, or the maps service wouldn't recognize the address in the checkout.
+      text1: constructAdrsText1(country, number, street, street || number).value,
       zipCode: parts['postal_code'],
     };
   }

@@ -4,7 +4,7 @@ import { isSlotUnderWay } from './current-slot';
 import { DeliveryMode } from './delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TIMES_TYPES } from './enums';
 import { askAndFit } from './fit-express';
-import { productLimit } from './product-limit';
+import { mostExpressProducts } from './product-limit';
 import type { SlotDay, TimeSlot } from './types';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
@@ -85,9 +85,7 @@ export class ExpressDelivery {
   private async askAndFitCart(): Promise<boolean> {
     const isConfirmed = await askAndFit(this.cart, this.mDesign, true);
     if (isConfirmed !== undefined) return isConfirmed;
-    const { isActive, itemLimitExceededWarning } = productLimit();
-    const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
-    if (this.cart.total.lines <= most) return true;
+    if (this.cart.total.lines <= mostExpressProducts()) return true;
     const load = () => import('./limits/limit-exceed-pop-up').then(m => m.LimitExceedWarning);
     const answer = this.mDesign.dialog<unknown, { isChangeExpressDelivery?: boolean }>({ load });
     return !!(await quietly(answer))?.isChangeExpressDelivery;

@@ -15,6 +15,12 @@ export interface ProductLimit {
 export const productLimit = (): ProductLimit =>
   tryParseJson<ProductLimit>(display.retailer?.settings?.productLimitInCart, {});
 
+/** Returns how many products express delivery accepts. Returns `Infinity` if the limit is missing or switched off. */
+export function mostExpressProducts(): number {
+  const { isActive, itemLimitExceededWarning } = productLimit();
+  return (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
+}
+
 /** Returns the retailer's own text in the current language, or else the translation of `text`. */
 export function limitText(own: keyof Required<ProductLimit>['itemLimitExceededMessageAtCheckout'], text = ''): string {
   const texts = productLimit().itemLimitExceededMessageAtCheckout?.[own];

@@ -91,8 +91,9 @@ export class AgeCheck {
     const answer = await quietly(this.design.dialog<unknown, boolean>({ load, inputs: { ageLimit }, ...options }));
     if (answer) return onDevice.setItem(CONFIRMED_AGE_KEY, String(ageLimit));
     // The dialog has closed without an answer, for example because its code couldn't be loaded. A product that was in
-    // the cart before stays there, and the dialog opens again before the order. A new product is removed below.
-    if (answer === undefined && !isNew) return;
+    // the cart before stays there, and the dialog opens again before the order. A new product is removed below, unless
+    // the shopper has confirmed their age in another tab.
+    if (answer === undefined && (!isNew || !isAboveConfirmedAge(line))) return;
     this.cart.removeLine(line, true);
     if (Number(confirmed)) return onDevice.setItem(CONFIRMED_AGE_KEY, confirmed!);
     // Deletes `ASKING`, unless the cart has another age-restricted product. If no value was stored, `startChecking`

@@ -43,6 +43,18 @@ describe('an age-restricted product', () => {
     expect(localStorage.getItem('ageRestriction')).toBe('18');
   });
 
+  it('stays in the cart if the shopper confirms their age in another tab, and only closes the dialog here', async () => {
+    const { cart, dialog, events } = start();
+    await events.next('cart.update.complete');
+    dialog.mockImplementationOnce(async () => {
+      localStorage.setItem('ageRestriction', '18');
+      throw undefined;
+    });
+    await cart.addLine(beer(1));
+    await settled();
+    expect(Object.keys(cart.lines)).toEqual(['10']);
+  });
+
   const withBeer = async () => ({ cart: { id: 7, lines: [{ retailerProductId: 1, quantity: 1, ...beer(1) }] } });
 
   it.each([

@@ -37,6 +37,7 @@ const field = (
  * - `TEXT` or `NUMBER` in `answer-form.ts`, if these patterns don't match its name yet. They determine whether the app
  *   reads the field as a text or as a number.
  * - `OF_HOUSE`, if each house has its own value
+ * - `DETAILS`, if it says nothing about the location, like the floor
  */
 export const FIELDS = {
   zipLookup: field(

@@ -12,7 +12,7 @@ import { PRODUCT_FILTERS } from '../../product/filters';
 import { QvPrice } from '../../product/price/price';
 import { DeliveryMode } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE } from '../enums';
-import { expressName, limitMessage, productLimit } from '../product-limit';
+import { expressName, limitMessage, mostExpressProducts } from '../product-limit';
 
 /**
  * Lists the products in the cart that express delivery doesn't accept, at least not in this quantity. Returns whether
@@ -83,8 +83,7 @@ export class InvalidCartItemsRemoval {
   );
 
   protected shouldShowExceedLimitWarning(): boolean {
-    const most = productLimit().itemLimitExceededWarning?.maxProduct ?? Infinity;
-    return this.isShowLimitWarningMessage() && this.totalCart > most;
+    return this.isShowLimitWarningMessage() && this.totalCart > mostExpressProducts();
   }
 
   protected get confirmText(): string {

@@ -20,6 +20,7 @@ it.each<[string, isRemoved: boolean, config: object, account?: Provider]>([
   ['are removed when the cart is saved', true, {}],
   ['stay if the shopper only browses this branch', false, { isVisiting: true }],
   ['stay if the shopper has yet to choose an area', false, { branchAreaId: 0 }],
+  ['stay if the shopper’s account has no area either', false, { branchAreaId: undefined }],
   ['stay if the shopper’s account names another branch', false, {}, ELSEWHERE],
 ])('before the checkout, products that the branch doesn’t sell %s', async (_, isRemoved, config, record) => {
   localStorage.setItem('serverCartId', '7');
@@ -51,7 +52,7 @@ it.each([
   ['the current branch if their account has none', undefined, ':bid'],
 ])('the first request for a shopper’s cart on a new device names %s', async (_, areaId, branch) => {
   // The shopper's account can't be read at first.
-  const user = { settings: {}, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
+  const user = { settings: {}, timesRead: 0, unread: { statusCode: 0 }, getKnownUserSettings: vi.fn() };
   const read = async () => Object.assign(user, { settings: { id: 3, areaId }, unread: undefined });
   user.getKnownUserSettings.mockRejectedValueOnce(user.unread).mockImplementation(read);
   const { requests } = createCart({
@@ -65,6 +66,21 @@ it.each([
   expect(requests[0].url).toContain(`/branches/${branch}/carts`);
   // The current branch is asked for the cart next, but must not remove anything from it.
   expect(requests.slice(1).map(({ data }) => data!.skipActiveProductsValidation)).toEqual(isAway ? [true] : []);
+});
+
+it('looks for the cart in the branch to which the shopper has moved on another device meanwhile', async () => {
+  const settings = { id: 3, areaId: 100 };
+  const refresh = async () => void (settings.areaId = 200);
+  const { cart, requests } = createCart({
+    locals: { userId: 3 },
+    config: standing,
+    answer: async () => ({}),
+    providers: [{ provide: User, useValue: { settings, timesRead: 1, refresh } }],
+  });
+  await pass(1000);
+  void cart.init();
+  await pass(1000);
+  expect(requests.map(({ url }) => /branches\/(.+)\/carts/.exec(url)![1])).toEqual([':bid', '2']);
 });
 
 it('switching to another cart of the shopper removes nothing from that cart', async () => {

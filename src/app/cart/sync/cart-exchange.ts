@@ -61,6 +61,8 @@ export class CartExchange {
   timeTravel?: TimeTravel;
   /** Whether prices ignore the shopper's loyalty clubs. */
   isLoyaltyDisabled = false;
+  /** The value of `User.timesRead` at the last response. */
+  private accountAtResponse?: number;
   specialReminders: SpecialReminders = {};
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
@@ -93,6 +95,8 @@ export class CartExchange {
     await this.chosen.waitForBranchId();
     // `branchInAccount` needs the shopper's account, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
+    // The shopper may have moved to another branch on another device since the account was loaded.
+    if (this.user.timesRead === this.accountAtResponse) await this.user.refresh();
     const { isInOtherBranch, branchInAccount } = this;
     // Requests the cart from the branch in the shopper's account. For the current branch, the back end would remove
     // products that this branch doesn't sell, and this request has no option to prevent that.
@@ -174,7 +178,7 @@ export class CartExchange {
    */
   private get isOnlyLooking(): boolean {
     const { isVisiting, branchAreaId } = this.chosen;
-    return (isVisiting || this.isInOtherBranch || branchAreaId === 0) && !isPaying(this.destination);
+    return (isVisiting || this.isInOtherBranch || !branchAreaId) && !isPaying(this.destination);
   }
 
   /**
@@ -187,6 +191,7 @@ export class CartExchange {
     options: SendOptions,
     locals: CartLocals,
   ): void {
+    this.accountAtResponse = this.user.timesRead;
     if (cart) {
       this.trafficParams = undefined;
       this.applyCart(cart, sent, options, locals);

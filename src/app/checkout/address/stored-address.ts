@@ -4,8 +4,9 @@ import { storedTypedPlace } from '../../areas/typed-place';
 import type { Config } from '../../frame/config/config';
 
 /**
- * Returns the address in the shopper's account. If its street or city is missing, usually fills it in with what they
- * typed to find their area.
+ * Returns the address in the shopper's account. If it has no city, usually fills in the city and a missing street with
+ * what the shopper typed to find their area. Never adds a typed street to the account's city, because the street may be
+ * in another one.
  */
 export function completeStoredAddress(
   stored: Address | undefined,
@@ -13,7 +14,7 @@ export function completeStoredAddress(
   { retailer }: Config,
 ): Address | undefined {
   const { address, area, components } = storedTypedPlace();
-  const city = components ? areas.addressComponentsToQvAddress(components).city : area;
-  if (!stored || !city || stored.city === city || retailer!.settings.autocompleteAddressField) return stored;
-  return { ...stored, text1: stored.text1 || (address ?? ''), city: stored.city || city };
+  const { city, text1 } = components ? areas.addressComponentsToQvAddress(components) : { city: area, text1: address };
+  if (!stored || !city || stored.city || retailer!.settings.autocompleteAddressField) return stored;
+  return { ...stored, text1: stored.text1 || (text1 ?? ''), city };
 }

@@ -5,7 +5,7 @@ import { LoginDialog } from '../../account/login-dialog';
 import { Session } from '../../account/session';
 import { User } from '../../account/user';
 import { DeliveryMode } from '../../areas/delivery-mode';
-import { productLimit } from '../../areas/product-limit';
+import { mostExpressProducts } from '../../areas/product-limit';
 import { isSellOnDate, markStock } from '../../cart/stock';
 import { inTab } from '../../frame/kept';
 import type { Recommendations } from '../last-minute-recommendations/last-minute-recommendations';
@@ -241,10 +241,8 @@ export class CartCheckout {
    * to a scheduled delivery. Returns whether to go on.
    */
   private async checkExpressLimit(): Promise<boolean> {
-    const { isActive, itemLimitExceededWarning } = productLimit();
-    const most = (isActive && itemLimitExceededWarning?.maxProduct) || Infinity;
     const isExpress = this.delivery.isExpress && this.delivery.isSupported;
-    if (!isExpress || this.cart.totalLinesWithoutCoupon() <= most) return true;
+    if (!isExpress || this.cart.totalLinesWithoutCoupon() <= mostExpressProducts()) return true;
     const load = () => import('../../areas/limits/limit-exceed-pop-up').then(m => m.LimitExceedWarning);
     const inputs = { isShowSwitchToScheduledDelivery: true };
     const answer = await this.design.dialog<unknown, { isSwitchToDelivery?: boolean } | undefined>({

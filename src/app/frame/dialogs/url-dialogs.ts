@@ -13,7 +13,7 @@ import { wait } from '../wait';
 
 declare module '../events' {
   interface AppEvents {
-    /** The URL has opened a dialog, or has given the open one another parameter. */
+    /** The URL has opened or closed a dialog, or has given the open one another parameter. */
     'dialogUrlManager.routeChanged': { oldParam?: UrlParam; newParam?: UrlParam; dialogPromise?: Promise<unknown> };
   }
 }
@@ -200,8 +200,8 @@ export class QvDialogUrlManager {
     return paramsAsNull(this.dialogsInUrl.flatMap(paramNamesOf));
   }
 
-  private findMatches(transition: Transition): Match[] {
-    const values = transition.params();
+  private findMatches(transition: Transition, of: 'from' | 'to' = 'to'): Match[] {
+    const values = transition.params(of);
     const present = (names: readonly string[] = []) => names.filter(name => values[name] != null);
     return this.dialogs.flatMap(dialog => {
       const [paramName] = present(dialog.queryParams);
@@ -265,7 +265,9 @@ export class QvDialogUrlManager {
     const named = this.findMatches(transition);
     const next = named.findLast(this.canShow);
     const refused = named.filter(match => !this.canShow(match)).flatMap(({ params }) => Object.keys(params));
-    const { dialog, param: oldParam } = this.open ?? {};
+    const { dialog } = this.open ?? {};
+    // Reads the old URL, because a dialog that the new URL has closed is no longer in `open`.
+    const oldParam = this.findMatches(transition, 'from').at(-1)?.param;
     const isStep = !isByHistory(transition) && transition.options().location !== 'replace';
     if (!next) this.address.updateEntry({ dialogPosition: undefined });
     // Stores at which history entry the dialog was opened, so that `backClose` can return to the entry before. If the

@@ -20,6 +20,13 @@ it.each<[string, Partial<Product>, object, object, string]>([
     {},
     '$1.60 / 100 g $2.00 / 100 g',
   ],
+  [
+    'shows the whole price of a case, even if the product is also sold in steps of 100 g',
+    { ...kilos, isCaseMode: true, branch: { case: { items: 10 } } },
+    { price: 200, salePrice: 160 },
+    {},
+    '$160.00 $200.00',
+  ],
   ['shows the price of a pack', { branch: { packPrice: 50 } }, { price: 20, packQuantity: 3 }, {}, '3 for $50.00'],
   [
     'shows the price of a pack without its deposits',
