@@ -40,7 +40,7 @@ export class AreaLimit {
 
   constructor() {
     this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Checks only lines that the shopper has just added here, not those from the back end's cart or a placed order.
+      // Checks only lines that were just added here, not those from the back end's cart or an order being edited.
       if (isSecondTime === undefined) void this.removeExcess(lines);
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.forgetAddedAgain(lines));

@@ -221,7 +221,10 @@ export class Cart {
     return lines;
   }
 
-  /** Adds a product from its tile. If that would exceed a limit for heavy packages, shows a dialog instead. */
+  /**
+   * Adds a product from its tile. If one piece would exceed a limit for heavy packages, shows a dialog instead. Doesn't
+   * check the larger quantity in which a replacement may be added.
+   */
   addProduct(product: Product, options: AddOptions = {}): void {
     const { isCaseMode: isCase } = product;
     if (this.checkHeavyLimitBeforeAddLine({ product, isCase })) return;
@@ -359,7 +362,6 @@ export class Cart {
     return this.activeProductLines().length;
   }
 
-  /** Returns the product lines that express delivery doesn't accept. */
   getNonExpressDeliveryLines(): CartLine[] {
     return this.activeProductLines().filter(line => !isExpressProduct(line));
   }

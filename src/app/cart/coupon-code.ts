@@ -88,7 +88,6 @@ export class CouponCode {
     throw new Error('Invalid coupon code');
   }
 
-  /** Assigns a personal coupon to the shopper's account, and returns it. */
   private async assignToShopper(uniqueCode: string): Promise<Product | undefined> {
     const url = '/v2/retailers/:rid/branches/:bid/users/:uid/coupons/connectCouponToUser';
     const request = { method: 'PATCH', url, data: { uniqueCode } };

@@ -19,9 +19,9 @@ export interface QuantityRecord {
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * Lines were added to the cart. `isSecondTime` is undefined only if they are new, because they were just added on
-     * this device. It is true or false for lines from the back end's cart, and true for lines that the app puts back,
-     * such as those of an order being edited.
+     * Lines were added to the cart. `isSecondTime` is undefined if they were just added on this device, or are moved
+     * from an ordered cart to the next one. It is true or false for lines from the back end's cart, and true for other
+     * lines that the app puts back, such as those of an order being edited.
      */
     'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
     /** Lines were added on this device, by the shopper or by the app. */
@@ -66,7 +66,8 @@ declare module '../frame/events' {
     'cart.update.complete': Record<string, true>;
     /**
      * Emitted after "cart.update.complete" if a request had the option `isPress`, mostly because the shopper has
-     * changed something. The fees are corrected at this event.
+     * changed something. At this event, the fees are corrected, and the checkout asks for the shopper's age if
+     * necessary.
      */
     'cart.checked': void;
     /** No code listens to this event yet. */

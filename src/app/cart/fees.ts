@@ -37,9 +37,9 @@ export interface Charge {
 type FeeLine = Pick<NewLine, 'type' | 'quantity' | 'product' | 'areaId'>;
 
 /**
- * Adds the delivery fee of the shopper's area when a product is added to a cart without a fee. In the checkout and
- * during the edit of an order, also corrects the delivery fee and the service fee. Wrong fees stay at other times,
- * because another device of the shopper may be in the checkout with the same cart, and need these fees.
+ * Adds the delivery fee of the shopper's area to a cart without a fee, when a product is added or an area is chosen. In
+ * the checkout and during the edit of an order, corrects the delivery fee and the service fee instead. Wrong fees stay
+ * at other times, because another device of the shopper may be in the checkout with the same cart, and need these fees.
  */
 @Injectable({ providedIn: 'root' })
 export class Fees {

@@ -57,7 +57,6 @@ export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime
 
 const startOfUtcDay = (date: string | Date): Date => new Date(Math.floor(new Date(date).getTime() / DAY) * DAY);
 
-/** Finds out what in the cart won't be available or valid any more at a delivery time. */
 @Injectable({ providedIn: 'root' })
 export class IrrelevantSales {
   private readonly api = inject(Api);

@@ -66,8 +66,8 @@ export const linesBeyond = (cart: Cart, quantities: OrderedCart['quantities'] = 
   });
 
 /**
- * Call this when the cart has been ordered. Begins a new, empty cart. If the ordered `quantities` are given, adds what
- * the old cart contained beyond them.
+ * Call this when the cart has been ordered, or can't be used any more. Begins a new, empty cart. If the ordered
+ * `quantities` are given, adds what the old cart contained beyond them.
  */
 export function beginNextCart(cart: Cart, quantities?: OrderedCart['quantities']): void {
   const more = quantities ? linesBeyond(cart, quantities) : [];

@@ -28,7 +28,6 @@ const FIELDS = {
   finalPrice: fieldNames('finalPrice'),
 };
 
-/** Whether the prices shown include tax. */
 const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
   typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
 

@@ -67,7 +67,7 @@ export class CartReactions {
     const isInUse = events.next('cart.lines.add');
     preloadWhenIdle(async () => void quietly(this.preloadCartScreen(isInUse)));
     events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Announces only new lines. For lines from the back end's cart or from an order, `isSecondTime` is set.
+      // Announces only new lines. For lines from the back end's cart or an order being edited, `isSecondTime` is set.
       if (isSecondTime === undefined) lines.forEach(announceAndAnimate);
     });
     events.on('cart.lines.quantityChanged', ({ lines }) => {

@@ -86,7 +86,7 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
     line.finalPriceWithTax = line.priced.finalPriceWithTax;
     for (const sum of FINAL) {
       // Leaves products that are out of stock out of these sums, except the one without tax. The total's
-      // `finalPriceWithTax` includes them, too, but is calculated again below.
+      // `finalPriceWithTax` includes them, too, because it is calculated again below.
       if (line.isProductOutOfStock && sum !== 'finalPriceWithoutTax') continue;
       record[sum] = roundCurrency(record[sum] + (line[sum] || 0));
     }

@@ -2,7 +2,6 @@ import { idle } from './later';
 import { nextPaint } from './painted';
 import { wait } from './wait';
 
-/** The longest time that `waitUntilShown` waits. */
 const AT_MOST_MS = 1000;
 
 /**

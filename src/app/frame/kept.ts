@@ -27,7 +27,7 @@ const ON_DEVICE = {
   logouts: ['anybody'],
   // A shopper's unsent changes to the cart. Contains the shopper's id, so they don't go into another shopper's cart.
   unsentOfReturning: ['anybody', 14 * DAY],
-  // A shopper's filters for the whole shop. Contains the shopper's id, so they don't apply to another shopper.
+  // Filters for the whole shop. Those of a logged-in shopper contain their id, so they don't apply to anybody else.
   'zentaro-permanentFilters': ['anybody'],
 
   approvedCookies: ['device'],
@@ -148,7 +148,7 @@ export function storedNameOf(key: string): string {
 
 /**
  * Reads and writes the given keys in `localStorage` or `sessionStorage`. Other code must not use the browser's storage
- * directly.
+ * directly. Only the start page's scripts do so, because they run before this class is loaded.
  */
 export class Kept<Key extends string> {
   constructor(
@@ -176,11 +176,13 @@ export class Kept<Key extends string> {
     this.storage.removeItem(expiryKeyOf(key));
   }
 
-  /** Removes all values of these owners. */
+  /**
+   * Removes all values of these owners. Also removes all values of the site's other retailers, except those marked as
+   * 'anybody'.
+   */
   removeOwnedAndOtherRetailers(...owners: Owner[]): void {
     for (const key of this.keysOf(...owners)) this.removeItem(key);
-    // Also removes all values of the site's other retailers, except those marked as 'anybody'. `removeItem` finds only
-    // the values of the current retailer.
+    // `removeItem` finds only the values of the current retailer.
     for (const name of Object.keys(this.storage)) {
       const [key, retailer] = name.split('.of.') as [Key, string?];
       const isOthers = retailer && ![storedNameOf(key), expiryKeyOf(key)].includes(name);

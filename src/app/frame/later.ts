@@ -6,7 +6,6 @@ import { wait } from './wait';
 type Loader = () => Promise<unknown>;
 
 const loaders: Loader[] = [];
-/** After this time, `idle` resolves even if the browser is still busy. */
 const BUSY_MS = 2000;
 /** Pauses before the second and the third attempt. */
 const PAUSES_MS = [300, 1500];

@@ -8,7 +8,10 @@ export const FRESH_MS = 10 * 60_000;
 const AGAIN_AFTER = 2000;
 const AGAIN = 3;
 
-/** Calls `look` whenever the shopper returns to the app or the device is online again. Retries if `look` rejects. */
+/**
+ * Calls `look` whenever the shopper returns to the app or the device is online again, and now and then while nobody
+ * touches the page (see `keepIdlePageFresh`). Retries if `look` rejects.
+ */
 export function onReturnOrReconnect(look: () => unknown): void {
   const destroyRef = inject(DestroyRef);
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -69,7 +69,8 @@ export class CartExchange {
   /** The products whose line the back end has confirmed in the last few seconds, by product id. */
   readonly changedProducts: Record<number | string, Timer> = {};
   /**
-   * The page and the marketing parameters with which the shopper came. Cleared once the back end has returned a cart.
+   * The page and the marketing parameters with which the shopper came. Cleared once the back end has returned a cart,
+   * or has refused a request without changes, because these parameters may be the reason.
    */
   trafficParams = trafficParams(document.referrer, location);
 
@@ -90,7 +91,6 @@ export class CartExchange {
     return reasons.some(Boolean) || this.keepsInactiveLines(options) || (this.needsPricing(locals) && !mayHaveCart);
   }
 
-  /** Asks the back end for the shopper's existing cart. */
   private async findShoppersCart(sent: Sent, locals: CartLocals): Promise<ServerCartAnswer> {
     await this.chosen.waitForBranchId();
     // `branchInAccount` needs the shopper's account, which may have failed to load.

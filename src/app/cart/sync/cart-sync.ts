@@ -156,7 +156,7 @@ export class CartSync {
 
   /**
    * Call this when the shopper has changed something. Updates prices and totals, and sends the changes half a second
-   * after the last call. The back end may then also remove products that are no longer sold, unless `options` sets
+   * after the last call. The back end may then also remove products that are no longer sold. To prevent that, set
    * `isPress` to false.
    */
   save(options: SaveOptions = {}): Promise<ServerCartAnswer> {
@@ -416,7 +416,8 @@ export class CartSync {
    * Decides what follows a failed request:
    * - If the back end says which lines it refuses, the other lines are sent again.
    * - If the back end no longer has the cart, or no longer lets this device use it, another cart replaces it.
-   * - After an outage, the request is retried at growing intervals.
+   * - After an outage, the request is retried at growing intervals. If another request succeeds first, the retry is
+   *   cancelled, and its options are lost.
    * - If the back end refuses the request without naming a line, or keeps returning 5xx errors, each line is sent
    *   alone, to find the one that causes this.
    */
@@ -449,7 +450,10 @@ export class CartSync {
     else this.retryWithLess(sent, options);
   }
 
-  /** Repeats a request that was refused as a whole: first without its changes, then also without its options. */
+  /**
+   * Repeats a request that was refused as a whole: first without its changes and with fewer options (see
+   * `lineOptions`), then without any options.
+   */
   private retryWithLess({ changes }: Sent, options: SendOptions): void {
     const isLeast = !changes.size && !this.server.trafficParams && !Object.values(options).some(Boolean);
     this.failures = { count: isLeast ? 1 : 0 };

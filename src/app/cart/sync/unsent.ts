@@ -152,7 +152,8 @@ function parseApplicable(text: string | null, cartId?: number): Unsent {
   const { additions, at, cartId: storedId, isForOrder, lines, sent, there } = stored;
   if (storedId === cartId) return stored;
   // The changes were stored for another cart (`storedId`), or before there was one. Takes over only products that were
-  // added. Leaves out those that the other cart may have received, and old additions to lines that it already had.
+  // added. Leaves out those that were meant for an order being edited in the other cart, those that the other cart may
+  // have received, and old additions to lines that it already had.
   const mayBeThere = (key: string) => !!isForOrder || sent.some(({ lines }) => key in lines);
   const isLeft = (key: string) => !storedId || !(mayBeThere(key) || (there[key] && isOld(at[key])));
   const left = Object.entries(lines).filter(([key]) => isLeft(key));

@@ -30,7 +30,7 @@ export interface HttpOptions {
    * end asks a bank.
    */
   takesLong?: boolean;
-  /** For a request on behalf of a logged-in shopper: returns whether they are still logged in with the same login. */
+  /** For a request on behalf of a logged-in shopper: returns false if this login has ended, or is ending. */
   isLoginHeld?: () => boolean;
 }
 

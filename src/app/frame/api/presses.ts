@@ -7,7 +7,7 @@ export interface Press {
 
 /**
  * For so many milliseconds after a tap, all requests that begin count as caused by the tap. When such a request ends,
- * this time begins again.
+ * this time begins again, if the page's loading indicator was shown for the request.
  */
 const MOMENT = 50;
 

@@ -46,7 +46,10 @@ export interface Finished<T = unknown> extends HttpAnswer<T> {
   /** Lacks the data that was sent, because it may contain a password or a card number. */
   httpOptions: HttpOptions;
   apiOptions: ApiOptions;
-  /** For a request on behalf of a logged-in shopper: whether this login had ended before the response arrived. */
+  /**
+   * For a request on behalf of a logged-in shopper: "ended" if this login had ended, or was ending, when the response
+   * arrived.
+   */
   login?: 'held' | 'ended';
 }
 

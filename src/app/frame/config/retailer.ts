@@ -102,14 +102,12 @@ export class Retailer {
     );
   }
 
-  /** Returns the retailer's texts for the dialog that asks for permission to use the camera. */
   getCameraPermissionPopupSettings(): Promise<{ CameraPermissionPopup?: CameraPermissionPopup }> {
     return (this.cameraPopup ??= this.api.request({
       url: 'v2/retailers/:rid/configurations/cameraPermissionPopup',
     }));
   }
 
-  /** Returns the retailer's texts for the dialog that asks the shopper to update the app. */
   getAppVersionUpdatePopupSettings(): Promise<{ AppVersionUpdatePopup?: AppVersionUpdatePopup }> {
     return (this.updatePopup ??= this.api.request({
       url: 'v2/retailers/:rid/configurations/appVersionUpdatePopup',

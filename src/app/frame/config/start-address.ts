@@ -62,8 +62,8 @@ export function readStartAddress(url: string): StartAddress {
     setAddress(path, 'token', 'id', 'loginOrRegister', 'externalReturn');
   } else if (token) {
     if (loginAsData.userId) loginAsData.token = token;
-    // Removes the token only from the URL of the home screen. On any other screen, it stays in the URL, and is read
-    // again after a reload.
+    // Removes the token only if the path is "/". In other URLs, such as "/he/" or "/cart", it stays, and is read again
+    // after a reload.
     if (pathOf(url) === '/') setAddress('/', 'token', 'id', 'loginOrRegister');
   } else if (query.get('resetPasswordCode') && query.get('email')) {
     setAddress(withLanguage('/forgotten-password'), 'loginOrRegister');

@@ -20,7 +20,10 @@ export class DialogAvailability {
   private readonly native = inject(NativeShellService);
   private turn: Promise<unknown> = Promise.resolve();
 
-  /** Resolves when the caller may open the prompt for this permission. In a browser, that is at once. */
+  /**
+   * Resolves when the caller may open the prompt for this permission. That is at once in a browser, and in a phone app
+   * whose shell can't report all permissions.
+   */
   async requestDialog(permission: Permission): Promise<void> {
     const shell = this.native.shell && (await this.native.ready);
     if (!shell?.permissions || !shell.trackingTransparency) return;

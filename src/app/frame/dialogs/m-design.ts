@@ -220,7 +220,8 @@ export class MDesign {
 
   /**
    * Refuses to open another screen if an open dialog prevents that (see `dontPreventRouteChange`). Also closes this
-   * dialog if a tap outside it would do so. Refuses nothing if the URLs contain a "#" (see `useHash`).
+   * dialog if a tap outside it would do so. Refuses nothing if the old or the new URL contains the parameter of a
+   * dialog, or if the URLs contain a "#" (see `useHash`).
    */
   private refuseAndCloseDialog(transition: Transition): false | void {
     const guarded = this.dialogsOpenBefore(transition).filter(isBlocking);

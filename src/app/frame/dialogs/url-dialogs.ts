@@ -140,7 +140,6 @@ export class QvDialogUrlManager {
     transitionService.onSuccess({}, transition => this.updateFromUrl(transition), { priority: -20 });
   }
 
-  /** Whether the top dialog is the one that the URL contains. */
   get isUrlDialogOnTop(): boolean {
     return !!this.open?.shown && this.design.activeDialog === this.open.shown;
   }
@@ -186,7 +185,6 @@ export class QvDialogUrlManager {
     await Promise.race([this.destination.nextArrival(), wait(500)]);
   }
 
-  /** The registered dialogs whose parameters are in the URL. */
   private get dialogsInUrl(): UrlDialog<unknown>[] {
     const { params } = this.router.globals;
     return this.dialogs.filter(({ queryParams }) => queryParams.some(name => params[name] != null));

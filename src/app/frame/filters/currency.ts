@@ -6,7 +6,7 @@ import { display } from './display';
 const SCALE = 10_000_000_000;
 const step = { minorUnit: 0, scaled: 1, decimals: 0 };
 
-/** Returns the smallest unit of the retailer's prices, such as 0.01 or 0.05, and the number of its decimals. */
+/** Returns the smallest unit of the retailer's prices, and the number of its decimals. */
 function currencyStep(): typeof step {
   const minorUnit = display.retailer?.currencyMinorUnit || 0.01;
   if (minorUnit !== step.minorUnit) {

@@ -65,7 +65,7 @@ export class BackButton {
    * if there is no previous screen.
    */
   private handlePhoneButton(isSearching: boolean): void {
-    // This is true while the phone's scanner covers the app. The scanner closes by itself.
+    // This is true while the phone's scanner covers the app. The scanner handles the button itself.
     if (this.root.preventHistoryBack === true) return;
     const design = this.injector.get(MDesign);
     const dialog = design.activeDialog;

@@ -18,7 +18,6 @@ function unreachedUrlOr(address: string): string {
   return (!isLink && inTab.getItem(UNREACHED_KEY)) || address;
 }
 
-/** The name of a screen, and its parameters. */
 export type Opening = [screen: string, params?: RawParams];
 
 /**
@@ -44,12 +43,11 @@ export class Destination {
     if (!signOn && queryOf(before).has('token')) this.location.go(address);
   }
 
-  /** The name of the screen that the shopper wants to open, as long as dialogs have to be answered first. */
+  /** The name of the screen that the shopper wants to open, as long as a dialog, a request or a reload comes first. */
   get wantedScreen(): string | undefined {
     return this.target?.screen;
   }
 
-  /** The URL at which the app has to continue after a reload. */
   get urlAfterReload(): string {
     return this.target?.address ?? this.next ?? this.location.path();
   }
@@ -124,7 +122,6 @@ export class Destination {
     });
   }
 
-  /** Forgets the screen that the shopper wanted to open. */
   forgetWantedScreen(): void {
     this.target = undefined;
     inTab.removeItem(UNREACHED_KEY);

@@ -8,7 +8,10 @@ import { Address } from './address';
 export interface Move {
   /** Whether the new screen replaces the current one in the history, so that "back" doesn't return to it. */
   isCorrection?: boolean;
-  /** Whether to go back to the screen's earlier entry in the history, if there is one. */
+  /**
+   * Whether to go back to the screen's earlier entry in the history. If there is no such entry, the screen replaces the
+   * current one.
+   */
   isReturn?: boolean;
   params?: RawParams;
 }

@@ -58,7 +58,7 @@ export class Links {
     return isBehindHash ? hash.slice(1) : pathname + search + hash;
   }
 
-  /** Follows a banner's link. Links to other sites open in a new window. */
+  /** Follows a link of the retailer, for example in a banner. Only links that begin with "/" open in this window. */
   goToBannerHref(link?: string | null, target = '_blank'): void {
     if (!link) return;
     // If no screen has this URL, it may be a file on the shop's server. The phone app has no server, and opens the home

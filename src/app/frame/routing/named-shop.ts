@@ -16,8 +16,8 @@ export function namesAnotherShop(address: string, current: string): boolean {
 
 /**
  * If a link has opened the shop in a certain branch, keeps this branch in the URL of every screen until the shopper
- * chooses an area. Removes other branches from URLs. Otherwise, a reload after "back" could open a branch that the
- * shopper has left.
+ * chooses an area. Removes other branches and retailers from URLs. Otherwise, a reload after "back" could open a branch
+ * that the shopper has left.
  */
 export function keepShopInUrl(transitionService: TransitionService, injector: Injector): void {
   const correctShop = (transition: Transition) => {

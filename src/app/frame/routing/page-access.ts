@@ -15,7 +15,6 @@ export type PageAccess = (typeof PAGE_ACCESS)[keyof typeof PAGE_ACCESS];
 const { LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER } = PAGE_ACCESS;
 const FOR_SHOPPERS: readonly unknown[] = [LOGGED_IN, USER_VERIFIED, ORGANIZATION_ADMIN, NOT_ORGANIZATION_MEMBER];
 
-/** Whether the screen requires a login. */
 export const requiresLogin = ({ data }: StateDeclaration): boolean => FOR_SHOPPERS.includes(data?.stateAccess);
 
 /**

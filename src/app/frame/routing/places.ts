@@ -60,7 +60,10 @@ export class Places {
     return this.current?.kept?.get(key);
   }
 
-  /** Calls `get` when the shopper leaves the screen, and keeps the result for `getKept`. */
+  /**
+   * Calls `get` when the shopper leaves the screen, and keeps the result for `getKept`. A new `get` for the same key
+   * replaces the previous one.
+   */
   keepOnLeave(key: unknown, get: () => unknown, until: DestroyRef): void {
     this.keepers.set(key, get);
     until.onDestroy(() => this.keepers.get(key) === get && this.keepers.delete(key));

@@ -33,7 +33,6 @@ export const isRootParam = (name: string): boolean => names.has(name);
 /** Parameters of a link that logs a shopper in. */
 const OF_LOGIN = ['token', 'userId', 'organization'];
 
-/** Removes the parameters that log a shopper in. */
 export const withoutLogin = (url: string): string =>
   withParams(url, Object.fromEntries(OF_LOGIN.map(name => [name, null])));
 

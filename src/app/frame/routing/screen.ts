@@ -33,7 +33,8 @@ export interface Screen extends Omit<Ng2StateDeclaration, 'resolve' | 'data' | '
   resolve?: Record<string, (params: RawParams) => unknown>;
   /**
    * The screen to open instead if a value of `resolve` can't be loaded. But after an outage, the shopper is asked
-   * whether to retry. Without `failsTo`, the shopper stays on the current screen.
+   * whether to retry. Without `failsTo`, the shopper stays on the current screen, or sees the home screen if no screen
+   * is open yet.
    */
   failsTo?: string;
   /** Loads the component, at the latest when the screen is first opened. */
@@ -60,7 +61,6 @@ export function screen({ view = '$default@', load, resolve = {}, failsTo, ...sta
         const values = Object.keys(resolve).map(token => transition.injector().getAsync(token));
         return Promise.all(values).then(
           () => undefined,
-          // After an outage, `failsTo` doesn't open. The shopper is asked whether to retry.
           error => (isOutage(error) ? undefined : transition.router.stateService.target(failsTo, transition.params())),
         );
       },

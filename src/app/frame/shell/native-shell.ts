@@ -5,7 +5,6 @@
  */
 export interface NativeShell {
   platform: 'android' | 'ios';
-  /** The version of the operating system. */
   osVersion: string;
   exitApp(): void;
   appVersion?: AppVersion;

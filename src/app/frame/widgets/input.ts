@@ -1,8 +1,8 @@
 import { Component, ElementRef, ViewEncapsulation, inject } from '@angular/core';
 
 /**
- * A field whose label moves up when the field has the focus or a value. A button with the class "ico-btn" shows and
- * hides a password:
+ * A field whose label moves up when the field has the focus, a value or a placeholder. A button with the class
+ * "ico-btn" shows and hides a password:
  *
  *     <qv-input><label for="email">Email</label><input id="email" type="email" /></qv-input>
  *

@@ -22,7 +22,7 @@ const READERS = {
  *
  *     <input name="phone" type="tel" typedAs="phone" [(ngModel)]="phone" />
  *
- * Don't add a `maxlength`, which would cut off a pasted text before it is cleaned.
+ * Don't add a `maxlength` to a field for a number or code. It would cut off a pasted text before it is cleaned.
  */
 @Directive({
   selector: 'input[typedAs][ngModel]',
