@@ -164,6 +164,13 @@ test('a past order shows replaced products, and can be saved as a shopping list'
   expect(lists.map(({ items }) => items.length)).toEqual([7]);
 });
 
+test('a past order shows the weight of a product that is no longer sold', async ({ page, demo }) => {
+  const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  order.lines!.find(({ name }) => name === 'Cucumbers')!.product = undefined;
+  await page.goto(`/orders-history/${order.id}`);
+  await expect(page.locator('history-line', { hasText: 'Cucumbers' })).toContainText(/880 g.*810 g/s);
+});
+
 test('the selected products of a past order can be added to the cart', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
   order.lines!.push(lineOf(demo.state.coupons[0].coupon!, 1, 1, 3));
@@ -242,6 +249,12 @@ test('the home screen shows the next order to be delivered, not a newer cancelle
   demo.state.orders.push({ ...order, id: order.id + 1, statusId: 4 });
   await page.goto('/');
   await expect(page.locator('home-page-bubble')).toContainText(`Order ${order.id}`);
+  await expect(page.locator('open-order')).toContainText(',');
+  // Orders that a carrier brings, for example, have no slot.
+  Object.assign(order, { shippingTimeFrom: undefined, shippingTimeTo: undefined });
+  await page.reload();
+  await expect(page.locator('open-order')).toContainText('Received');
+  await expect(page.locator('open-order')).not.toContainText(',');
 });
 
 test('saving an order as a shopping list first asks for missing options of its products', async ({ page, demo }) => {

@@ -54,6 +54,20 @@ it('keeps the chosen slot when more days are added to the list', async () => {
   expect(chosen()).toBe('1 Y');
 });
 
+it.each([
+  ['selects the first free slot of the days that are added', false, '2 C'],
+  ['keeps a full day that the shopper has chosen', true, '0 '],
+])('if no slot is free at first, %s', async (_name, isChosen, expected) => {
+  const days = [day('a'), day('b', 2)];
+  const { picker, set, chosen, shown } = show({ days });
+  await shown;
+  expect(chosen()).toBe('1 ');
+  if (isChosen) picker.chooseDayAndSlot(days[0]);
+  days.push(day('C', 3));
+  await set({});
+  expect(chosen()).toBe(expected);
+});
+
 it('selects the day’s first free slot if the chosen slot is no longer free', async () => {
   const days = [day('aBC')];
   const { chosen, shown } = show({ days, day: days[0], slot: days[0].times[0] });

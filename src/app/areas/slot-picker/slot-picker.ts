@@ -65,6 +65,11 @@ export class SlotPicker implements DoCheck {
   private readonly row = viewChild.required<ElementRef<HTMLElement>>('row');
   /** Whether the row scrolls because the shopper has swiped it, and not because the app scrolls to the chosen day. */
   private isSwiped = false;
+  /**
+   * The last day, if it is only selected because no day had a free slot. If days are added, the first free one replaces
+   * it.
+   */
+  private stopgap?: SlotDay;
   private seen?: { days: readonly SlotDay[]; count: number; express?: ExpressOffer };
 
   constructor() {
@@ -152,16 +157,22 @@ export class SlotPicker implements DoCheck {
    */
   private updateSelection(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];
-    const isThere = !!day && (day === express?.day || days.includes(day));
+    const isThere = !!day && day !== this.stopgap && (day === express?.day || days.includes(day));
     // A new express slot gets its own button, and disappears from the list of the chosen day. If that list is empty
     // now, the code below chooses another day.
     const isEmptied = isExpressNew && !this.slots.length;
     if (this.isAsking() && !slot) this.showDay(isThere && this.findFreeSlot(day) ? day : this.firstFreeDay);
-    else if (!isThere || isEmptied) this.chooseDayAndSlot(this.firstFreeDay);
+    else if (!isThere || isEmptied) this.chooseFirstFreeDay();
     else if (!slot || slot.disabled || !this.slots.includes(slot)) this.chooseDayAndSlot(day);
     else this.scrollToChosen();
     afterNextRender(() => this.zone.run(() => this.emitIfLastVisible()), { injector: this.injector });
     if (isExpressNew && express?.isWanted) void this.chooseExpress();
+  }
+
+  private chooseFirstFreeDay(): void {
+    const day = this.firstFreeDay;
+    this.chooseDayAndSlot(day);
+    this.stopgap = this.slot() ? undefined : day;
   }
 
   private showDay(day: SlotDay): void {

@@ -117,7 +117,8 @@ export class HistoryLine {
  * number of units if `isCounted`.
  */
 function quantityText(line: ListedLine, quantity = line.quantity, isCounted = false): string {
-  const { product, isCase, isPseudo } = line;
+  const { isCase, isPseudo } = line;
+  const product = line.product ?? (isWeight(line) ? { isWeighable: true } : undefined);
   if (product?.isWeighable && !isCase && !isCounted) {
     const isEither = isUnitsWeighable(product);
     return productWeight(product, false, undefined, quantity, isEither ? 'Weight' : null);
@@ -125,3 +126,10 @@ function quantityText(line: ListedLine, quantity = line.quantity, isCounted = fa
   const count = cartLineQuantity({ ...line, isProductOutOfStock: false } as never, isPseudo ? undefined : quantity);
   return `${count} ${translate(isCase ? 'Case' : 'units', quantity)}`;
 }
+
+/**
+ * Whether a line without a product was weighed. A product that is no longer sold is missing in the order, but only
+ * weights have decimals.
+ */
+const isWeight = ({ isPseudo, quantity = 0, actualQuantity = 0 }: ListedLine): boolean =>
+  !isPseudo && (quantity % 1 > 0 || actualQuantity % 1 > 0);
