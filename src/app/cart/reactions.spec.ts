@@ -200,16 +200,18 @@ it('keeps only one delivery fee when two carts are merged', async () => {
 });
 
 it.each([
-  ['switches to the cart that the shopper has filled on another device', null, 9],
-  ['doesn’t switch to a cart in which another device is changing a placed order', 4, 7],
-])('a device with an empty cart %s', async (_, editOrderId, cartId) => {
+  ['switches to the cart that the shopper has filled on another device', null, false, 9],
+  ['doesn’t switch to a cart in which another device is changing a placed order', 4, false, 7],
+  ['doesn’t switch as long as it has to send a product that the cart doesn’t show yet', null, true, 7],
+])('a device with an empty cart %s', async (_, editOrderId, hasUnsent, cartId) => {
   localStorage.setItem('serverCartId', '7');
   const answer = async ({ url }: { url: string }) => {
     const id = Number(url.split('/').at(-1));
     return { cart: { id, lines: [], editOrderId: id === 9 ? editOrderId : null } };
   };
-  const { cart, events, dialog, requests } = start({ answer });
+  const { cart, server, events, dialog, requests } = start({ answer });
   await events.next('cart.update.complete');
+  if (hasUnsent) server.changes.addQuantities({ '10': { retailerProductId: 1, quantity: 1, type: 1 } });
   const next = vi.fn();
   events.emit('cart.otherCart', { otherCart: { id: 9, linesCount: 3 }, next });
   await settled();

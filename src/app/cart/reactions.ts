@@ -161,9 +161,11 @@ export class CartReactions {
     const isEmpty = () => !linesBeyond(this.cart).length;
     try {
       // If the cart here is empty, switches to the other one without asking. The empty cart isn't deleted, because
-      // another device may be about to fill it.
+      // another device may be about to fill it. Unsent products would be lost, even if the cart doesn't show them yet.
+      // Once they are sent, the response offers the other cart again.
       if (isEmpty()) {
-        if (!(await isOrders) && isEmpty() && !isBusy()) await this.sync.switchToCart(otherCart.id);
+        const mayLeave = !(await isOrders) && isEmpty() && this.sync.changes.isEmpty && !isBusy();
+        if (mayLeave) await this.sync.switchToCart(otherCart.id);
         return;
       }
       const merge = await this.design.dialog<unknown, boolean>({ load, inputs: { otherCart }, ...options });

@@ -411,14 +411,6 @@ it('sends the chosen payment method with the next changes, even if an earlier re
   expect(requests.slice(2)).toMatchObject([{ data: { paymentMethodId: 5, lines: [{ retailerProductId: 1 }] } }]);
 });
 
-it('replaceCart can merge the current cart into the new one', async () => {
-  const { cart, requests } = started([]);
-  await pass(0);
-  void cart.replaceCart(9, true);
-  await pass(0);
-  expect(requests[1]).toMatchObject({ url: expect.stringMatching('/9$'), data: { deleteCart: 7, merge: true } });
-});
-
 it('sends an order’s Base64 comments as decoded text, or as empty text if they are invalid', async () => {
   const { cart, requests } = started([]);
   const comments = (text: string) => ({ adminComments: text });

@@ -195,10 +195,11 @@ export class CartSync {
   async replaceCart(cartId: number, merge?: boolean): Promise<ServerCartAnswer> {
     this.nextCartId = cartId;
     // Sends all changes first, because `switchToCart` drops them, and the back end can only merge what it has.
-    if (!this.changes.isEmpty) await quietly(this.init());
+    const isSent = this.changes.isEmpty || (await quietly(this.init()));
     while (this.changes.underway && cartId !== this.server.cartId) await wait(100);
     this.nextCartId = undefined;
-    if (cartId === this.server.cartId) return {};
+    // If the request has failed, stays with the current cart. A later response then offers the other one.
+    if (cartId === this.server.cartId || !isSent) return {};
     return this.switchToCart(cartId, { cartToDelete: this.server.cartId, mergeDeletedCart: merge });
   }
 
@@ -280,7 +281,7 @@ export class CartSync {
     this.queued = undefined;
     void this.held.recalculateTotals();
     // The options of the queued request win, because `options` may come from an older request that has failed.
-    result.resolve(this.sendAndApply({ ...options, ...waiting }));
+    result.resolve(this.sendAndApply({ ...this.failures?.options, ...options, ...waiting }));
     return result.promise;
   }
 
@@ -416,8 +417,8 @@ export class CartSync {
    * Decides what follows a failed request:
    * - If the back end says which lines it refuses, the other lines are sent again.
    * - If the back end no longer has the cart, or no longer lets this device use it, another cart replaces it.
-   * - After an outage, the request is retried at growing intervals. If another request succeeds first, the retry is
-   *   cancelled, and its options are lost.
+   * - After an outage, the request is retried at growing intervals. If another request is sent first, it gets the
+   *   options of the failed one.
    * - If the back end refuses the request without naming a line, or keeps returning 5xx errors, each line is sent
    *   alone, to find the one that causes this.
    */
@@ -446,7 +447,7 @@ export class CartSync {
     if (refused) {
       this.reportRefused([{ ...refused, msg: (!isPassing && response?.error) || '' }]);
       void this.sendOrQueue();
-    } else if (isPassing) this.scheduleRetry(OUTAGE_AFTER, () => void this.sendOrQueue(options));
+    } else if (isPassing) this.scheduleRetry(OUTAGE_AFTER, () => void this.sendOrQueue(), options);
     else this.retryWithLess(sent, options);
   }
 
@@ -476,10 +477,10 @@ export class CartSync {
   }
 
   /** Schedules a retry. The delay grows after several failures of the same kind in a row. */
-  private scheduleRetry(first: number, again: () => void): void {
+  private scheduleRetry(first: number, again: () => void, options?: SendOptions): void {
     const count = this.failures?.first === first ? this.failures.count + 1 : 1;
     const delay = count > 5 ? 120_000 : count > 4 ? 60_000 : count > 3 ? 30_000 : first;
-    this.failures = { first, count, again, timer: setTimeout(again, delay) };
+    this.failures = { first, count, again, options, timer: setTimeout(again, delay) };
   }
 
   /**
@@ -519,6 +520,8 @@ interface Failures {
   first?: number;
   timer?: Timer;
   again?: () => void;
+  /** The options of the request that has failed. The next one gets them, too. */
+  options?: SendOptions;
 }
 
 /** A request that has yet to be sent: its options, and the promise that its callers wait for. */

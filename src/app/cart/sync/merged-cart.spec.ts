@@ -91,3 +91,23 @@ it('updates `editOrderId` if another device has begun to edit a different order 
   expect(cart.editOrderId).toBe(5);
   expect(told.filter(([name]) => name === 'cart.editOrderId.change')).toHaveLength(1);
 });
+
+it('replaceCart merges the current cart into the new one, even if the first request for that fails', async () => {
+  const answers = [() => server(7, 1), () => Promise.reject({ statusCode: 503 }), () => server(9, 1)];
+  const { cart, requests } = createCart({ answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  cart.replaceCart(9, true).catch(() => undefined);
+  await vi.advanceTimersByTimeAsync(600);
+  const merging = { url: expect.stringMatching('/9$'), data: { deleteCart: 7, merge: true } };
+  expect(requests.slice(1)).toMatchObject([merging, merging]);
+});
+
+it('replaceCart keeps the current cart if its changes can’t be sent', async () => {
+  const answers = [() => server(7), () => Promise.reject({ statusCode: 0 }), () => server(7, 1)];
+  const { cart, requests } = createCart({ answer: async () => answers.shift()!() });
+  await vi.advanceTimersByTimeAsync(0);
+  void cart.addLine({ product: product(1) });
+  void cart.replaceCart(9, true);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(requests.at(-1)).toMatchObject({ url: expect.stringMatching('/7$'), data: { lines: [{ quantity: 1 }] } });
+});
