@@ -38,7 +38,7 @@ export class OrderDraft {
   mobilePhone?: MobilePhone;
   timesDetails?: TimesDetails;
   paymentDetails?: PaymentDetails;
-  /** The cart, area and account for which the fields above were filled in. Set when the shopper leaves the checkout. */
+  /** Set when the shopper leaves the checkout. */
   madeFrom?: MadeFrom;
 
   /** Whether the order is brought to the shopper, which includes pick-and-go orders. */

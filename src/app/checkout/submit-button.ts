@@ -3,8 +3,8 @@ import { PAYMENT_METHODS, type PaymentMethodName, traitsOf } from '../payments/m
 const { CREDIT_CARD, EBT } = PAYMENT_METHODS.NAMES;
 
 /**
- * Returns the text of the button that places the order. The text says so if the shopper then pays in a wallet, or
- * enters a credit card on a payment page.
+ * Returns the text of the button that places an order, or pays for its update. The text says so if the shopper then
+ * pays in a wallet, or enters a credit card on a payment page.
  */
 export function submitButtonText(name: PaymentMethodName | undefined, isRememberCardsMode: boolean): string {
   const { wallet } = traitsOf(name);

@@ -29,7 +29,6 @@ export const ORDER_STATUS_STAGES = {
   CANCELLED: { 4: 'CANCELLED' },
 } as const;
 
-/** Status of an order line. */
 export const LINE_STATUS = {
   STATUS: -1,
   NEW: 1,

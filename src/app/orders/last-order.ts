@@ -47,7 +47,10 @@ export class LastOrder {
   private readonly staying = staying();
   private readonly times = inject(QvDeliveryTimesService);
 
-  /** Undefined until the order is loaded, if there is none, or if the store has blocked it from being edited. */
+  /**
+   * Undefined until the order is loaded, if there is none, or if the store has blocked it from being edited. An order
+   * that was already cached isn't checked for that.
+   */
   order?: Order;
   private hasFetched = false;
   /**

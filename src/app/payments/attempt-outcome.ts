@@ -45,8 +45,8 @@ export type Ending<T> =
    */
   | { is: 'free' }
   /**
-   * Nothing was ordered, for example because the shopper has cancelled. `reason` is set if a payment page was closed or
-   * has failed.
+   * This attempt has ordered nothing, for example because the shopper has cancelled. `reason` is set if a payment page
+   * was closed or has failed.
    */
   | { is: 'given up'; reason?: unknown };
 
@@ -116,7 +116,8 @@ export class AttemptOutcome {
     if (typeof id === 'number') {
       const ending = this.recordFoundOrder<T>(attempt, id);
       // If this attempt hasn't sent its change of the order, the change that was found comes from another device. It
-      // isn't reported here, because `OrderEdit` notices by itself when another device ends an edit.
+      // isn't reported here, because `OrderEdit` notices by itself when another device ends an edit. A shopper who is
+      // approving the store's changes is told only at their next try.
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };

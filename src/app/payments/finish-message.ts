@@ -51,8 +51,7 @@ export async function showInWindow(
   if (!popup) return undefined;
   if (opened) opened.location.href = page.url;
   let isAsked = false;
-  // A tap on the web shop's window hides the pop-up behind it. Asks the shopper whether to bring the pop-up back to the
-  // front or to close it.
+  // Asks the shopper whether to bring the hidden pop-up back to the front or to close it.
   const askToReturn = async () => {
     if (isAsked) return;
     isAsked = true;

@@ -53,7 +53,6 @@ export class InnerPaymentDialog implements OnInit {
   protected cardNum = '';
   protected readonly findNumberProblem = (cardNum: string) =>
     cardNum ? undefined : translate('Please enter your voucher number');
-  /** Requests the balance of the voucher with this number. */
   readonly getGiftCardBalance = input.required<(cardNum: string) => Promise<unknown>>();
   /** The number that the shopper has typed in an earlier try. */
   readonly typed = input('');

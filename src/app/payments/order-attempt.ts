@@ -63,6 +63,10 @@ type PlacedOnPage = PaymentFinish['actionResponse'];
  *     the order existed already    sees the confirmation           are cancelled, unless that order has used them
  *     there is no order            is told why, or has cancelled   are cancelled
  *     not known yet                is told so                      stay; the back end is asked again and again
+ *
+ * There is one exception: if the shopper closes the page of a card's provider, they can order again after some seconds,
+ * although that page may still place the order. Until its result is known, the attempt is then among the
+ * `endedAttempts`.
  */
 @Injectable({ providedIn: 'root' })
 export class OrderAttempt {

@@ -27,8 +27,8 @@ export function orderPayments(details: PaymentDetails, bill: Bill, isRememberCar
 }
 
 /**
- * Goes through the payments in their order, and lowers each to what is left of the bill. Leaves out those for which
- * nothing is left.
+ * Goes through the payments in their order, and lowers each to what is left of the bill, without the products that its
+ * method can't pay. Leaves out payments for which nothing is left.
  */
 function limitToBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
   const due = amountDue(bill);
@@ -44,11 +44,10 @@ function limitToBill(payments: OrderPayment[], bill: Bill): OrderPayment[] {
   });
 }
 
-/** Returns the amount that the main payment pays. */
 export const mainAmount = (payments: OrderPayment[], bill: Bill): number =>
   roundCurrency(payments.reduce((rest, { isMain, amount = 0 }) => (isMain ? rest : rest - amount), amountDue(bill)));
 
-/** Returns how many times an order with these payments may be sent. */
+/** Returns how many times a new order with these payments may be sent. */
 export const triesFor = (payments: OrderPayment[]): number =>
   Math.max(1, ...payments.map(({ token, methodId }) => (token && traitsOf(methodId).tries) || 1));
 

@@ -208,7 +208,7 @@ export class PaymentsService {
   }
 }
 
-/** Handles a dialog that was closed without a result. Rethrows `reason` if it is an error. */
+/** Ignores that the shopper or a change of the screen has closed a dialog without a result. Rethrows other errors. */
 function ignoreClosedDialog(reason: unknown): undefined {
   if (reason && !(reason instanceof LocationChange)) throw reason;
 }

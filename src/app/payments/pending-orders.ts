@@ -19,8 +19,8 @@ export interface Attempt extends OrderQuery {
    */
   sentAt?: number;
   /**
-   * Whether the back end has responded with an internal error. It isn't working on the order any more, so the order
-   * either exists by now or never will.
+   * Whether the back end has responded to all tries, at least once with an internal error. It isn't working on the
+   * order any more, so the order either exists by now or never will.
    */
   hasFailed?: boolean;
   /**

@@ -57,8 +57,8 @@ export class StoredCards {
   }
 
   /**
-   * Loads the shopper's account after a change of the cards. If that fails because of an outage, offers to load it
-   * again. Without this, the list would still show the old cards, and the shopper might repeat the change.
+   * Loads the shopper's account after a change of the cards or PayPal accounts. If that fails because of an outage,
+   * offers to load it again. Without this, the list would still be as before, and the shopper might repeat the change.
    */
   async reloadAccount(): Promise<UserSettings> {
     this.missedAt = undefined;

@@ -6,7 +6,6 @@ import { roundCurrency } from '../frame/filters/currency';
 
 /** The total that an order had when the shopper saw it, and a function that returns the current one. */
 export interface Total {
-  /** The total that the shopper has seen. */
   shown: number;
   now: () => number;
 }
@@ -25,7 +24,7 @@ export class TotalCheck {
 
   /**
    * Loads the cart again, and returns why it can't be ordered, or undefined if it can. This request lets the back end
-   * remove products from the cart that are no longer sold.
+   * remove products from the cart that are no longer sold, unless an order is being edited there.
    */
   async reloadAndCheck({ shown, now }: Total, cartId?: number): Promise<Problem | undefined> {
     const isRead = await readCartAgain(this.cart, this.events, { isPress: true });

@@ -8,7 +8,7 @@ import { onHideOrDestroy } from '../../frame/when-leaving';
 import { OrderDraft } from '../order-draft';
 import type { AddressDetails, MobilePhone, TimesDetails } from '../types';
 
-/** What a shopper has entered for the next order. It is stored on the device, and expires a day later. */
+/** What a shopper has entered for the next order. It is stored on the device. */
 export interface GivenDetails {
   /**
    * `typed` is the address in the form, with the shopper's changes. `begun` is the address before these changes: from

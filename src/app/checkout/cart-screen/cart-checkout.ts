@@ -171,8 +171,8 @@ export class CartCheckout {
   }
 
   /**
-   * Reports a failure on the way to the checkout if it is a fault in the code, or if code couldn't be loaded. Other
-   * failures mostly mean that the shopper has closed a dialog, or has already seen an error.
+   * Reports a failure if it is a fault in the code, or if code couldn't be loaded. Other failures mostly mean that the
+   * shopper has closed a dialog, or has already seen an error.
    */
   reportFault(failure: unknown): void {
     if (failure instanceof TypeError) this.injector.get(ErrorHandler).handleError(failure);
@@ -379,7 +379,10 @@ export class CartCheckout {
     await this.edit.endEdit('tooLate');
   }
 
-  /** If this order is being edited but can no longer be changed, shows an alert with the reason and ends the edit. */
+  /**
+   * If this order is being edited, but the store has begun with it or has blocked changes, or if it is cancelled, shows
+   * an alert with the reason and ends the edit.
+   */
   async endEditIfTooLate(order: OrderStatusRecord): Promise<void> {
     const isChangeable = isOrderInStatuses(order, RECEIVED) && !order.isCustomerEditBlocked;
     if (isChangeable || order.id !== this.orders.orderInEdit?.id) return;

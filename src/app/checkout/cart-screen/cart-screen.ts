@@ -298,7 +298,6 @@ export class CartCtrl {
     document.getElementById('main')?.scrollTo(0, 0);
   }
 
-  /** Drops a new slot that the shopper hasn't confirmed, or that is no longer available. */
   private dropTriedSlot(): void {
     quietly(this.slotChange.dropTriedSlot());
   }

@@ -23,7 +23,6 @@ const pointElementOf = (club?: LoyaltyClubConfig | null) => club?.loyaltyPages?.
 /** Returns the points for an amount, rounded down to one decimal. */
 const earnedPoints = (total: number, ratio: number) => Math.floor((total / ratio) * 10) / 10;
 
-/** Calculates the loyalty points that the cart earns. */
 @Injectable({ providedIn: 'root' })
 export class CartPoints {
   private readonly config = inject(Config);

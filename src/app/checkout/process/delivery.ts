@@ -290,7 +290,6 @@ export class CheckoutDelivery {
     return this.times.getTimes(AREA_TYPES[this.draft.method!], query);
   }
 
-  /** Returns the query for the areas and slots of the current order. */
   private query(placeId?: string): SlotQuery {
     return slotQuery(this.draft, this.cart, this.config, placeId);
   }
@@ -409,7 +408,10 @@ export class CheckoutDelivery {
     return names.find(each => each.name === city)?.name ?? names[0]?.name ?? name;
   }
 
-  /** Lets the shopper choose among several places that match the address, and finds the slots for the chosen one. */
+  /**
+   * Lets the shopper choose among several places that match the address, and finds the slots for the chosen one.
+   * Accepts the address as it is if its location is known, or if the retailer doesn't find areas on the map.
+   */
   private async askWhichAddress(areas: GeocoderResult[] = []): Promise<ValidationResult | undefined> {
     const details = this.draft.addressDetails;
     const isKnown = !details || details.isSuggestedAddress || (details.lat && details.lng) || details.externalPlaceId;

@@ -293,7 +293,7 @@ export class CheckoutProcessCtrl implements OnInit {
     const { position: before } = this.steps;
     const position = (this.steps.position = checkoutViewIndex(name));
     if (position < 0) return;
-    // A shopper who leaves the checkout and returns continues at this step.
+    // A shopper who leaves the checkout without tapping its "×" continues at this step when they return.
     if (name !== STEPS.MAP) this.draft.state = name;
     if (before > TIMES_INDEX || position <= TIMES_INDEX) return;
     void this.delivery.addDeliveryProduct();
@@ -324,8 +324,8 @@ export class CheckoutProcessCtrl implements OnInit {
   }
 
   /**
-   * Checks the cart for the chosen time, and tells the shopper if products will be missing or the price will change.
-   * Returns whether they can continue with this time. If not, opens the times step.
+   * Checks the cart for the chosen time. Returns whether the shopper can continue with this time. If not, opens the
+   * times step.
    */
   private async checkTimeOrReopenStep(): Promise<boolean> {
     const { timesDetails } = this.draft;

@@ -28,7 +28,8 @@ export class SmallestOrder {
   async checkMinimum({ deliveryMinimumCost, name }: AreaTimes): Promise<boolean> {
     const { notIncludeSpecials, settings } = this.config.retailer!;
     const { personalMinOrderLimit } = this.user.settings;
-    // In an area with its own minimum, the checkout accepts the shopper's first order at any price.
+    // In an area with its own minimum, the checkout accepts the shopper's first order at any price. The cart's screen
+    // has already checked the order against a minimum.
     const isFirst = !!deliveryMinimumCost && !(await this.hasOrdered);
     if (this.destroyRef.destroyed) return false;
     const minimum = isFirst ? 0 : Number(deliveryMinimumCost || (personalMinOrderLimit ?? settings.minimumOrderPrice));

@@ -16,7 +16,7 @@ import type { TimesDetails } from '../types';
 
 /**
  * Checks the cart for the chosen delivery time: requests the prices for that time from the back end, and tells the
- * shopper if products will be missing or the price will change.
+ * shopper if products will be missing, and usually also if only the price will change.
  */
 @Injectable()
 export class TimeCheck {
@@ -38,10 +38,7 @@ export class TimeCheck {
     return this.checked !== undefined && this.checked !== this.quantitiesText;
   }
 
-  /**
-   * Checks the cart for the chosen time. Returns false if the shopper needs or wants another time. Rejects if the back
-   * end can't price the cart.
-   */
+  /** Returns false if the shopper needs or wants another time. Rejects if the back end can't price the cart. */
   async check(times: TimesDetails): Promise<boolean> {
     const isRight = await this.fitCartToTimes(times);
     this.checked = this.quantitiesText;

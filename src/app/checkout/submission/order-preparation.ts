@@ -33,7 +33,6 @@ export class OrderPreparation {
   private readonly state = inject(StateService);
   private readonly sums = inject(OrderSums);
 
-  /** Returns the request for the order as it is now. */
   createRequest(): OrderRequest {
     const { cart, chosen, config, draft, form, sums } = this;
     const payments = orderPayments(draft.paymentDetails ?? {}, sums.bill, sums.isRememberCardsMode);

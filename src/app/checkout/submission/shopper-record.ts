@@ -13,7 +13,10 @@ import { quietly } from '../../frame/quietly';
 import type { PaymentDetails } from '../../payments/types';
 import type { OrderRequest } from './types';
 
-/** Stores the phone number, address and area of placed orders in the shopper's account, for the next order. */
+/**
+ * Stores data of placed orders in the shopper's account, for the next order: phone number, address, area, kind of
+ * receipt, store credit number and PayPal account.
+ */
 @Injectable({ providedIn: 'root' })
 export class ShopperRecord {
   private readonly api = inject(Api);

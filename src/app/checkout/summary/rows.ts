@@ -62,7 +62,6 @@ const translatedName = (label: string): string => creditCardName(translate(label
 const paymentsOf = ({ payment, bill, isRememberCardsMode }: Sums): OrderPayment[] =>
   payment?.paymentMethod ? orderPayments(payment, bill, isRememberCardsMode) : [];
 
-/** Returns the amount that loyalty points pay. */
 const paidByPoints = (sums: Sums): number =>
   paymentsOf(sums).find(({ methodId }) => methodId === IDS.LOYALTY_POINTS)?.amount ?? 0;
 
@@ -101,7 +100,7 @@ export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): numbe
 
 /**
  * Returns the rows below a list of the cart's lines. They say what has to be added to the prices in the list, or
- * subtracted, to get the amount left to pay.
+ * subtracted, to get the amount left to pay. Employee savings (`multiPassGift`) are subtracted, too, but have no row.
  */
 export function taxAndPaymentRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
@@ -127,7 +126,6 @@ function depositAndPointsEntries(sums: Sums): Entry[] {
   ];
 }
 
-/** Returns the price of the order after the deduction of loyalty points. */
 export const totalAfterPoints = (sums: Sums): number => roundCurrency(amountDue(sums.bill) - paidByPoints(sums));
 
 /** Returns what the main payment has to pay, after points, gift cards, vouchers and EBT cards. */

@@ -11,7 +11,6 @@ export const deliveryChoicesOf = ({ localDelivery, shipping }: Times = {}): Deli
   ...(shipping?.length ? [SHIPPING] : []),
 ];
 
-/** Returns whether there is an express slot that isn't full. */
 export function hasFreeExpressSlot({ localDelivery }: Times = {}): boolean {
   const slot = localDelivery?.[EXPRESS_DELIVERY];
   return !!slot && !slot.isFull;

@@ -22,7 +22,6 @@ export class UpdateDraft {
   paymentDetails?: PaymentDetails;
   /** What the shopper's EBT card pays. Calculated by the summary, and undefined before it opens. */
   ebtCalculatedAmounts?: EbtCalculatedAmounts;
-  /** How the price of an updated order is divided between its EBT card and its credit card. */
   resplit?: Resplit;
 
   /**

@@ -37,8 +37,9 @@ import { OwnCart } from './own-cart';
  *   notified, the edit goes on.
  * - `closed`: The shopper has closed the dialog for editing the order, which also cancels the edit. It ends even if the
  *   back end can't be notified.
- * - `tooLate`: The order can't be changed any more. Products that the shopper has added to it stay in the cart for the
- *   next order.
+ * - `tooLate`: The order can't be changed any more, or another device has changed it. Products that the shopper has
+ *   added to it stay in the cart for the next order. If the order can't be changed any more, `givenUp` and `closed`
+ *   count as `tooLate`, too.
  * - `elsewhere`: Another device or tab has ended the edit.
  */
 export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
@@ -146,10 +147,7 @@ export class CartSwap {
     if (orderId === this.edit.orderId) await this.endOrderEdit(how);
   }
 
-  /**
-   * Switches to a separate Pick & Go cart, for what the shopper chooses in a branch. If an order is being edited, gives
-   * up that edit first. `isWanted` is called right before the switch, and can prevent it by returning false.
-   */
+  /** See `OrderEdit.switchToPickAndGoCart`. */
   async switchToPickAndGoCart(isWanted = () => true): Promise<void> {
     const { cart, edit } = this;
     if (edit.orderId) await this.endOrderEdit('givenUp', SILENT);

@@ -271,7 +271,10 @@ export class EditEntry {
     if (isToFill) await this.addMissingLines(order);
   }
 
-  /** Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. */
+  /**
+   * Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. Adds nothing if the cart
+   * would then exceed a limit for heavy packages.
+   */
   private async addMissingLines(order: Order): Promise<void> {
     const { cart, carts } = this;
     const sources = await Promise.all((order.lines ?? []).map(line => this.withPseudoProduct(line)));

@@ -35,7 +35,7 @@ export class OrderEdit {
    * is loaded.
    */
   order: Order | null = null;
-  /** The attempt by which the changed order was sent successfully. Undefined again once the edit has ended. */
+  /** The last successful attempt to change a placed order. Undefined again once an edit has ended. */
   sent?: Attempt;
   /** Set while an edit is beginning: from the shopper's tap until the cart has opened with the order. */
   private entering?: Promise<void>;

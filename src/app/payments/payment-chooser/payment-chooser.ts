@@ -268,8 +268,8 @@ export class PaymentChooser implements OnInit {
   }
 
   /**
-   * Loads the stored cards and PayPal accounts again. Called when the shopper taps "retry", because the list couldn't
-   * be loaded after a card was added or removed.
+   * Loads the stored cards and PayPal accounts again. Called when the shopper taps "retry", because these couldn't be
+   * loaded after a change.
    */
   protected reloadStoredCards(): Promise<void> {
     return preselectNewOrStored(

@@ -35,7 +35,10 @@ export class IrrelevantSalesCtrl {
     .map(type => ({ type, items: this.sales.expiredInfo[type] as (Special | CartLine)[] }))
     .filter(({ items }) => items.length);
   protected readonly hasDelivery = !!this.sales.lineTypes[CART_LINE_TYPES.DELIVERY];
-  /** Whether to offer another slot. That doesn't help if the only problem is that products are out of stock. */
+  /**
+   * Whether to offer another slot. That doesn't help if the only problem is that products are out of stock, or if the
+   * time of the checkout decides which promotions are valid.
+   */
   protected readonly canChangeSlot =
     !checkIsCalculateCheckoutTime() &&
     (!!(this.dearer.length || this.sales.expiredInfo.sellDates.length) || !this.sales.expiredInfo.outOfStock.length);
