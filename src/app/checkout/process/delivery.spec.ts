@@ -292,6 +292,15 @@ it('replaces the area’s delivery fee in the cart with the fee of the chosen sl
   );
 });
 
+it('a pickup at the only pickup point costs no delivery fee, even before a time is chosen', async () => {
+  const { delivery, cart, draft } = await create();
+  await cart.addLines([{ product: product(1) }, { type: CART_LINE_TYPES.DELIVERY, product: product(90) }]);
+  draft.reset({ method: 'pickup' });
+  delivery.setAreaAndMode({ area: { id: 1, name: 'Store', deliveryTypeId: 2 }, times: [] } as never);
+  await delivery.addDeliveryProduct();
+  await vi.waitFor(() => expect(Object.values(cart.lines).filter(isFee)).toEqual([]));
+});
+
 it('a slot chosen for a new order doesn’t change the delivery fee of an order being edited', async () => {
   const area = { id: 1, name: 'Here', deliveryTypeId: 1 as const, deliveryProductId: 90 };
   const { delivery, cart, draft } = await create({ times: { branchArea: { area } } });

@@ -237,7 +237,9 @@ export class CheckoutDelivery {
 
   private readonly getCharge = (): Charge | undefined => {
     const { isDelivery, isPickAndGo, timesDetails } = this.draft;
-    const { branchArea, deliveryTime } = timesDetails ?? {};
+    // A single pickup point needn't be chosen.
+    const onlyPoint = isDelivery || this.areas.length ? undefined : this.first;
+    const { branchArea = onlyPoint, deliveryTime } = timesDetails ?? {};
     const isPlaceOpen = !isDelivery && !!timesDetails;
     if (!branchArea && !deliveryTime && !isPickAndGo && !isPlaceOpen) {
       // No area or slot is chosen, for example after a reload. A delivery fee that is already in the cart stays.

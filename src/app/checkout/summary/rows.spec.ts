@@ -56,20 +56,25 @@ it.each<[string, Sums, total: number, shares: string[]]>([
   expect(paymentRows(all).map(({ amount }) => amount.replace(/[^\d.]/g, ''))).toEqual(shares);
 });
 
-it.each<[string, shown: number, PaymentDetails, rows: string[]]>([
+it.each<[string, shown: number, PaymentDetails, rows: string[], savings?: number]>([
   ['prices that include tax', 53, byCard, []],
   ['prices without tax', 50, byCard, ['3.00']],
   ['a deposit', 50, { paymentMethod: 'EBT', ebt: { fsAmount: 22 } }, ['3.00', '2.00', '-22.00']],
   ['points', 53, { ...points, userPointsToCashback: 30 }, ['-30.00']],
   ['a gift card', 53, { ...byCard, ...gift(20) }, ['-20.00']],
-])('in the summary of an order, all rows add up to the amount to pay, with %s', (_, goods, payment, rows) => {
-  const all = sums(53, 10.6, payment);
-  const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
-  const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
-  const amounts = taxAndPaymentRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
-  expect(amounts).toEqual(rows);
-  expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
-});
+  ['employee savings', 56, byCard, ['-3.00'], 3],
+])(
+  'in the summary of an order, all rows add up to the amount to pay, with %s',
+  (_, goods, payment, rows, savings = 0) => {
+    const all = sums(53, 10.6, payment);
+    all.total.multiPassGift = savings;
+    const fee = { type: 2, priced: { finalPriceWithTax: 10.6 } };
+    const lines = [{ finalPriceForView: goods }, fee] as unknown as CartLine[];
+    const amounts = taxAndPaymentRows(all, lines).map(({ amount }) => amount.replace(/[^-\d.]/g, ''));
+    expect(amounts).toEqual(rows);
+    expect(amounts.reduce((sum, amount) => sum + Number(amount), goods + 10.6)).toBeCloseTo(leftToPay(all));
+  },
+);
 
 it('fractions of a cent in the prices don’t appear as tax in the summary', () => {
   const lines = Array<object>(3).fill({ finalPriceForView: 17.666 }) as CartLine[];

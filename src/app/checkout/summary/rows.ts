@@ -100,18 +100,24 @@ export const shownPrice = ({ type, finalPriceForView, priced }: CartLine): numbe
 
 /**
  * Returns the rows below a list of the cart's lines. They say what has to be added to the prices in the list, or
- * subtracted, to get the amount left to pay. Employee savings (`multiPassGift`) are subtracted, too, but have no row.
+ * subtracted, to get the amount left to pay.
  */
 export function taxAndPaymentRows(sums: Sums, lines: CartLine[]): Row[] {
   const { total, bill } = sums;
-  const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - total.multiPassGift;
+  const savings = total.multiPassGift;
+  const shown = lines.reduce((sum, line) => sum + roundCurrency(shownPrice(line)), 0) - savings;
   const tax = roundCurrency(bill.total - shown - (bill.taxSaved ?? 0));
   const parts = partialPayments(sums).map((part): Entry => [
     true,
     partialPaymentName(part),
     `-${currency(part.amount!)}`,
   ]);
-  return toRows([[tax > 0, 'Tax', tax], ...depositAndPointsEntries(sums), ...parts]);
+  return toRows([
+    [tax > 0, 'Tax', tax],
+    [savings, 'Estimated employee savings', `-${currency(savings)}`],
+    ...depositAndPointsEntries(sums),
+    ...parts,
+  ]);
 }
 
 /** Returns the rows for EBT deposits, which add to the price, and for points, which lower it. */
