@@ -95,7 +95,7 @@ export function discountsByLine(offers: Offer[], lines: Wanted[], day: Date) {
 
 /**
  * Returns the discounts of a line, which the app calls "gifts". `now` contains today's discounts. `then` contains those
- * of the day for which the app wants to know the price, and are called "potential".
+ * of the day for which the app wants to know the price. The app calls these "potential".
  */
 export function giftsOf(
   line: Wanted,

@@ -82,8 +82,8 @@ export function sessionRoutes(api: Routes, state: State): void {
       const found = findByCredentials(state, otpCredentials);
       const refuse = (status: number, error: string) => reply.code(status).send({ error });
       if (found[0]?.barred === 'locked') return refuse(403, SUSPENDED);
-      // A login that can also register guests sends a code to any phone number. The app learns whether the number has
-      // an account when the shopper enters the code.
+      // A login that can also register guests sends a code to any phone number or email address. The app learns whether
+      // that has an account when the shopper enters the code.
       if (!isLoginUnified(state)) {
         if (!found.length) return refuse(404, 'User not found');
         if (found.length > 1) return refuse(409, 'multipleUsersWithSamePhoneNumber');

@@ -1,4 +1,4 @@
-/** Ids of the products that stand for a delivery fee in the cart. */
+/** Ids of the products that stand for the lowest fee of a scheduled delivery, and for express delivery, in the cart. */
 export const DELIVERY_PRODUCTS = { scheduled: 9001, express: 9002 };
 
 /** The possible fees of a scheduled delivery, each by the id of the product that stands for it in the cart. */

@@ -18,7 +18,7 @@ const club = (
   clientConfig: { addBarcodeOnLoyaltyMobile: true, ...clientConfig },
   ...rest,
 });
-/** The main club, but its points can't pay for orders. They only buy some coupons, and the home screen says so. */
+/** The main club, for shops whose points can't pay for orders. They only buy some coupons, as the home screen says. */
 const withOrder = structuredClone(driver);
 const points = withOrder.clientConfig!.loyaltyClubs![CLUB];
 // The price of the cheapest of these coupons.

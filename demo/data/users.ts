@@ -106,7 +106,6 @@ export const shoppers = (): Shopper[] =>
       email: 'former@bluestudio.example',
       firstName: 'Gil',
       lastName: 'Stern',
-      // The office is closed.
       organization: {
         id: 71,
         name: 'Blue Studio',
@@ -173,7 +172,6 @@ export const shoppers = (): Shopper[] =>
       [
         ['locked', 'Lior', '0505550107', 'locked'],
         ['unverified', 'Uri', '0505550106', 'unverified'],
-        // Two shoppers with the same phone number.
         ['tamar', 'Tamar', '0505550108'],
         ['tomer', 'Tomer', '0505550108'],
       ] as const

@@ -40,7 +40,7 @@ export const GEOCODED = {
   geometry: { location: { lat: 32.8, lng: 35 } },
 };
 
-/** Returns mocks of the services that an address form needs. A search finds "Herzl 5" in two cities. */
+/** Returns mocks of the services that an address form needs. A search finds two cities, and "Herzl 5" in each. */
 export function mockAddressServices({ retailer, settings, isEnabled, mode = 0 }: AddressSetup = {}) {
   const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
   const answers: Record<string, unknown> = {

@@ -17,8 +17,9 @@ const runningDevice = () => currentZone().get('device') as Device | undefined;
 const runningApp = () => currentZone().get('app') as { isOpen: boolean } | undefined;
 
 /**
- * Lets several devices run in one test, each with its own storage, event listeners and timers. Turns on fake timers, so
- * the time is the same on all devices. Returns a function that restores the real globals.
+ * Lets several devices run in one test, each with its own `localStorage`, event listeners and timers. They share
+ * `sessionStorage`. Turns on fake timers, so the time is the same on all devices. Returns a function that restores the
+ * real globals.
  */
 export function simulateDevices(): () => void {
   vi.useFakeTimers();

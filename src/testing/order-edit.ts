@@ -131,10 +131,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   const quantitiesHere = () =>
     Object.fromEntries(cart.getLines().map(({ product: { id }, quantity }) => [id, quantity]));
   const inStep = () => vi.waitFor(() => expect(cart.isSynced).toBe(true));
-  /**
-   * Waits until the device and the back end have the same cart, and checks that. Returns the quantities, and the id of
-   * the order being edited.
-   */
+  /** Waits until the device and the back end have the same cart, and checks that. */
   const settled = async () => {
     await new Promise(resolve => setTimeout(resolve, 50));
     void cart.init();

@@ -1,15 +1,12 @@
 import { formatMoment } from '../frame/filters/dates';
 
 /**
- * A birth date is stored as midnight in some time zone. In UTC, this may still be the day before. 13 hours later, it is
- * the right day in UTC for all time zones from Auckland to Honolulu.
+ * A birth date is stored as midnight, either in UTC or in the time zone where it was entered. In UTC, this may still be
+ * the day before. 13 hours later, it is the right day in UTC for all time zones from Auckland to Honolulu.
  */
 const EARLIEST_MS = 13 * 3600_000;
 
-/**
- * Returns a stored birth date as the value of a date field. The stored moment is midnight, either in UTC or in the time
- * zone where the date was entered.
- */
+/** Returns a stored birth date as the value of a date field. */
 export const toDateFieldValue = (moment?: string | null): string =>
   moment ? formatMoment(new Date(moment).getTime() + EARLIEST_MS, 'field') : '';
 

@@ -47,7 +47,7 @@ export class Facebook {
     }
   }
 
-  /** Logs in to Facebook. Tries again if the plug-in has granted access but isn't connected. */
+  /** Tries again if the plug-in has granted access but isn't connected. */
   private async logInToFacebook(plugin: FacebookLogin): Promise<{ email?: string; accessToken: string }> {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       const { authResponse } = await plugin.login(['email']);

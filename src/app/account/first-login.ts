@@ -34,8 +34,6 @@ export class FirstLogin {
       answer = await make();
     } catch (failure) {
       if (isOutage(failure)) this.halfwayEmail = email;
-      // An earlier attempt may have created the account already. If so, ignores that the back end has refused `make`,
-      // and tries to log in.
       const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
       if (!mayBeMade) this.showAndThrow(failure);
       refusal = failure;

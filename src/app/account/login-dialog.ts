@@ -33,8 +33,9 @@ export class LoginDialog {
   iframeIsReady = false;
 
   /**
-   * The end of a login that is under way. On the retailer's login page, settles when that page has closed. After a
-   * login in the app's own dialog, settles when the next screen has opened, if one opens. Undefined at all other times.
+   * The end of a login that is under way. On the retailer's login page, settles when that page has closed. During
+   * `AfterLogin.closeAndOpenNext`, settles when the next screen has opened, if one opens. Undefined at all other times,
+   * also after a login with a one-time code or in the dialog `LoginOrRegisterCtrlV2`.
    */
   leadingOn?: Promise<void>;
 

@@ -26,10 +26,7 @@ export class LoginViews {
   hasOneField = false;
   private previous: { view: LoginOrRegisterScreen; otpPhoneOrEmail: string }[] = [];
 
-  /**
-   * Shows the dialog's first view, which depends on the retailer's settings. `notice` says why the dialog has returned
-   * to it.
-   */
+  /** Shows the dialog's first view, which depends on the retailer's settings. */
   getValidLoginScreenBasedOnBackendConfiguration(settings: Settings, notice?: string): void {
     const isByCode = settings.mainLoginPage === 'otp-login' && settings.isLoginViaOtpActive;
     this.startWith(isByCode ? this.chooseFirstCodeView(settings) : DEFAULT, notice);

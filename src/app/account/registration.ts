@@ -125,10 +125,6 @@ export class Registration {
     return isInvited ? invited.externalUserCode : undefined;
   }
 
-  /**
-   * Reports the failed registration to analytics, with the e-mail address and the back end's error. Also resets the
-   * captcha.
-   */
   private reportAndResetCaptchas(email: string, failure: unknown): void {
     this.captcha.resetCaptchas();
     // Counts as a failed registration only if the shopper isn't logged in. Otherwise, a later step has failed.

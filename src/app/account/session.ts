@@ -362,10 +362,7 @@ export class Session {
     };
   }
 
-  /**
-   * Logs out. `isTakenUp` means that this completes an interrupted logout. Then failures aren't shown, and after an
-   * outage, the next `completeInterruptedLogout` tries again.
-   */
+  /** If `isTakenUp` is set, shows no failure, and after an outage, the next `completeInterruptedLogout` tries again. */
   private async endSession(token: string, isTakenUp: boolean): Promise<void> {
     const path = pathOf(this.location.path());
     const url = 'retailers/:rid/sessions/session';
@@ -393,8 +390,8 @@ export class Session {
     const isLinked = !!this.config.loginAsData.token;
     this.isReloading ||= isLinked;
     this.setUserLoginData();
-    // Usually opens the home screen. If the shopper has opened another screen during the request, that one stays open,
-    // unless it requires a login.
+    // Usually opens the home screen. If the shopper has opened another screen during the request, or if this completes
+    // an interrupted logout, the current screen stays open, unless it requires a login.
     const { current, transition } = this.state;
     const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
     if ((answer?.success && !hasGoneOn) || requiresLogin(transition?.to() ?? current)) this.state.go('app.home');
@@ -410,7 +407,6 @@ export class Session {
     inTab.setItem('logouts', this.logoutCount);
   }
 
-  /** Removes the last shopper's data from the device, and emits `logout`. */
   private clearAndEmitLogout(...owners: Owner[]): void {
     this.clearShopperData(...owners);
     // Doesn't remove this entry, because without it the next login would count as the first one on this device.

@@ -11,7 +11,7 @@ export class Tickets {
   private readonly api = inject(Api);
   private readonly design = inject(MDesign);
 
-  /** Loads the shopper's tickets. By default, the caller has to show a failure. */
+  /** By default, the caller has to show a failure. */
   async getUserTickets(getLastData?: boolean, options: ApiOptions = { hideError: true }): Promise<Ticket[]> {
     const url = '/retailers/:rid/users/tickets/customer';
     return (await this.api.request<{ tickets: Ticket[] }>({ url, params: { getLastData } }, options)).tickets;

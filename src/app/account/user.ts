@@ -97,7 +97,6 @@ export class User {
     return !!this.settings.isCreditCustomer;
   }
 
-  /** How much credit is left. */
   get creditCustomerRemainingSum(): number | undefined {
     return this.isCreditCustomer ? this.settings.creditCustomerRemainingSum : undefined;
   }
@@ -139,7 +138,7 @@ export class User {
     return this.api.request({ method: 'POST', url, data: { email } });
   }
 
-  /** Sets a new password. Call this through `FirstLogin`, which shows a failure. */
+  /** Call this through `FirstLogin`, which shows a failure. */
   setNewPassword(
     email: string,
     resetCode: string,

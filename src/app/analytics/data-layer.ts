@@ -53,8 +53,8 @@ export interface DataLayerPayload {
 
 /**
  * Records shop events for the retailer's analytics. The code that processes them, `Pipeline`, is loaded while the app
- * is idle, and the events wait for it. Events are dropped until the retailer's settings are loaded, and while the
- * shopper's consent is missing.
+ * is idle, and the events wait for it. Events are dropped until the retailer's settings are loaded, if these switch
+ * analytics off, and while the shopper's consent is missing.
  */
 @Injectable({ providedIn: 'root' })
 export class DataLayer {

@@ -16,8 +16,8 @@ export class Promotions {
   private readonly dataLayer = inject(DataLayer);
 
   /**
-   * Reports to analytics and the back end that the shopper has tapped a promotion, or has added a product to the cart
-   * on a screen that an advertisement has opened. An advertisement can also be given by its id.
+   * Reports to analytics that the shopper has tapped a promotion, or has added a product to the cart on a screen that
+   * an advertisement has opened. Also notifies the back end if the id of the advertisement is known.
    */
   firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
     const isId = typeof promotion !== 'object';

@@ -2,7 +2,7 @@ import type { Address, UserSettings } from '../account/types';
 import { display } from '../frame/filters/display';
 import type { AddressComponent } from './types';
 
-/** Fields that an address has only while the shopper edits it. They aren't saved in the shopper's account. */
+/** Fields that an address has only while the shopper edits it. */
 const OF_FORMS = [
   'buildingName',
   'buildingNumber',

@@ -34,7 +34,8 @@ export const isStoredAreaChosen = (): boolean => onDevice.getItem(IS_CHOSEN_KEY)
 
 /**
  * The shopper's current branch and area. When the shopper chooses an area in the `ChooseAreaDialog`, `AreaChoice` sends
- * the area to the back end, and `BranchChoice` sets it here. Then the dialog checks whether the cart fits the area.
+ * the area to the back end, and `BranchChoice` sets it here. Then the dialog checks whether the cart fits the area. If
+ * the branch changes, the app reloads instead, and `cart/setup.ts` checks the cart.
  */
 @Injectable({ providedIn: 'root' })
 export class ChosenArea {
@@ -53,8 +54,8 @@ export class ChosenArea {
   chooseAreaEvent?: ChooseAreaEvent;
 
   /**
-   * Whether a link has opened this branch, or this branch replaces the shopper's own while that is closed. If so,
-   * neither the branch nor its area is stored.
+   * Whether the app was opened by a link to a branch, even to a closed one, or this branch replaces the shopper's own
+   * while that is closed. If so, neither the branch nor its area is stored.
    */
   isQueryBranch = false;
   /** The area's delivery fee, as of the last time that its next slots were loaded. No screen reads it yet. */

@@ -94,8 +94,8 @@ export class QvDeliveryAreasService {
   }
 
   /**
-   * Returns whether the choose-area dialog asks for a zip code, and not for a city. Only sites of several retailers do
-   * that, unless `multiDomainsPicker` says otherwise.
+   * Returns whether the choose-area dialog asks for a zip code, and not for a city. It does so on sites of several
+   * retailers, unless `multiDomainsPicker` says otherwise.
    */
   async isZipCodeArea(): Promise<boolean> {
     const picker = Number((await this.retailer.get()).settings.multiDomainsPicker);

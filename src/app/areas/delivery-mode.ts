@@ -44,8 +44,8 @@ export class DeliveryMode {
    */
   private chosen?: { mode: DeliveryModeToggle; stored: string | null };
   /**
-   * Whether express delivery was found in a branch that a link has opened. For the shopper's own branch, the device
-   * stores this.
+   * Whether express delivery was found in a branch that the shopper only visits, as described at
+   * `ChosenArea.isQueryBranch`. For their own branch, the device stores this.
    */
   private isSupportedThere?: boolean;
   /**
@@ -158,7 +158,7 @@ export class DeliveryMode {
    */
   private updateProductFilter(): void {
     const tags = this.chosenMode === EXPRESS ? [PRODUCT_TAG_ID.EXPRESS_DELIVERY] : [];
-    // A link to another branch doesn't change the shopper's stored filters.
+    // While the shopper only visits a branch, their stored filters stay as they are.
     quietly(
       this.area.isQueryBranch ? this.filters.applyInThisTab(tags) : this.filters.addProductTagsFilters(tags, true),
     );

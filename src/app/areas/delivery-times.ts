@@ -89,6 +89,8 @@ export class QvDeliveryTimesService {
   /**
    * Finds the next slot, and writes it and the list of slots into `holder`. If an outage may hide the next slot, the
    * result has no `area`. Returns undefined after an unexpected error.
+   *
+   * Also passes the found areas to `DeliveryMode`, which may move the shopper to one of them.
    */
   async getNextDeliveryTimes(
     holder: NextDelivery,

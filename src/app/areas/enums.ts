@@ -50,7 +50,7 @@ export const DELIVERY_PROVIDERS = {
   DELIVEREE: 7,
 } as const;
 
-/** The checkout's names for delivery and pickup. */
+/** The checkout's names for the delivery types. */
 export const CHECKOUT_METHODS = {
   VALUES: { DELIVERY: 'delivery', PICKUP: 'pickup', PICK_AND_GO: 'pickAndGo' },
   BY_DELIVERY_TYPE: { 1: 'delivery', 2: 'pickup', 3: 'pickAndGo', 4: 'delivery', 5: 'delivery' },

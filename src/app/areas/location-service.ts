@@ -39,7 +39,7 @@ export class LocationService {
 
   /**
    * Returns the position at which a map starts: the shopper's, or if they deny access, the typed place's or the
-   * branch's.
+   * branch's. Rejects if the device can't locate the shopper.
    */
   async getStartLocation(typedPlace?: string): Promise<LatLng | undefined> {
     const user = await this.getUserLocation();

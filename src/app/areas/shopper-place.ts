@@ -32,7 +32,7 @@ export class ShopperPlace {
     } = this.chosen;
     const { mode } = this.delivery;
     const ownId = storedBranchId();
-    // If a link has opened the current branch, the shopper's own branch is the stored one.
+    // If the shopper only visits the current branch, their own branch is the stored one.
     return isQueryBranch && ownId
       ? { branchId: ownId, areaId: storedAreaId(), isChosen: isStoredAreaChosen(), mode }
       : { branchId: branch?.id, areaId, areaName, isChosen, mode };

@@ -5,7 +5,10 @@ import { onHideOrDestroy } from '../frame/when-leaving';
 import type { ChosenArea } from './chosen-area';
 import type { AddressComponent } from './types';
 
-/** What the shopper typed to find the area. It is stored, because the checkout fills in the address with it. */
+/**
+ * What the shopper typed to find the area. It is stored, because the checkout fills in the address with it, and because
+ * the dialog about the area's product limit repeats the search.
+ */
 interface TypedPlace {
   /** A city, the name of an area or a whole address. */
   area?: string | null;

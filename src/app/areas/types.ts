@@ -44,7 +44,7 @@ export interface TimeSlot {
   isFull?: boolean;
   /** Set by screens: the slot is visible but can't be chosen. */
   disabled?: boolean;
-  /** `findNextAndOtherSlots` sets these two fields on the slot that it returns. They are copied from the slot's day. */
+  /** If the next slot belongs to a day, `findNextAndOtherSlots` copies these two fields from that day. */
   isToday?: boolean;
   date?: string | Date;
 }

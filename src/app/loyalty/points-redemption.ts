@@ -16,7 +16,10 @@ export class PointsRedemption {
   /** The request in progress. Until it has ended, the amount that the shopper has to pay is unknown. */
   underway?: Promise<void>;
 
-  /** Redeems points. `pointsToken` is what the back end has sent together with the number of points. */
+  /**
+   * Redeems points. `redeemedPointsAmount` is an amount of money at the checkout, but a number of points on the club's
+   * premium page. `pointsToken` is what the back end has sent together with the number of points.
+   */
   redeem({ id }: UserLoyaltyClub, redeemedPointsAmount: number, pointsToken?: string): Promise<void> {
     return this.changeRedemption(id, redeemedPointsAmount, cartId => {
       const data = { redeemedPointsAmount, pointsToken, cartId };

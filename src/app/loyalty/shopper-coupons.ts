@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import type { UserCoupon } from './types';
 
-/** Data about the shopper's personal coupons that the cart needs. */
+/** Data about the shopper's personal coupons that the cart and the details of a coupon need. */
 @Injectable({ providedIn: 'root' })
 export class ShopperCoupons {
   userCouponsById?: Record<number, UserCoupon>;

@@ -31,8 +31,8 @@ export interface LoyaltyDriver {
   loyaltyClubDriverId?: DriverType;
   name?: string;
   /**
-   * If false, the provider's clubs are missing in `RetailerSettings.loyaltyClubs`. The screen `app.loyaltyClub` still
-   * offers them.
+   * If false, shoppers never have to join the provider's clubs, and these are missing in
+   * `RetailerSettings.loyaltyClubs`. The screen `app.loyaltyClub` still offers them.
    */
   isActive?: boolean;
   /** Shoppers can connect an existing card, but can't join. */
@@ -69,7 +69,7 @@ export interface LoyaltyClientConfig {
   showCashbackLabel?: boolean;
   /**
    * If the cart costs more than this, and members would pay less for it, the app opens the club's screen for
-   * non-members.
+   * non-members, at most once after each start.
    */
   alertRegisterIfCartAbove?: number;
   /** Shoppers who register in the login dialog also join the club. */

@@ -12,9 +12,7 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
   document.addEventListener('click', closeUnlessOwnButton, { capture: true, once: true });
 }
 
-/**
- * Closes the explanation after a tap elsewhere. A tap on its own button is handled by `showBottleDepositDisclaimer`.
- */
+/** Ignores taps on the explanation's own button, because `showBottleDepositDisclaimer` handles them. */
 function closeUnlessOwnButton({ target }: Event): void {
   if ((target as Element).closest('.bottle-deposit-disclaimer.active > button')) return;
   // Closes all explanations, because the same product may be on the screen twice.

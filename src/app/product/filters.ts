@@ -27,7 +27,6 @@ export function regularPrice(product: Displayed, isCase = false, withoutLinked =
   return adjustTax(((pack ? pack.price : branch.regularPrice) ?? 0) - deposit, branch);
 }
 
-/** Returns a product's price in a sale, if it has one. */
 export function salePrice(product: Displayed, isCase = false): number | undefined {
   const branch = product?.branch;
   const price = isCase ? branch?.caseSalePrice : branch?.salePrice;

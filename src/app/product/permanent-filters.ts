@@ -128,7 +128,6 @@ export class PermanentFilters {
 
 const readStored = () => tryParseJson<Stored>(onDevice.getItem(KEY), {});
 
-/** Returns the id of the shopper who is logged in on this device. */
 const loggedInShopperId = () => tryParseJson<{ uid?: number }>(onDevice.getItem(LOGIN_KEY), {}).uid;
 
 /**

@@ -20,8 +20,8 @@ export const isWeightQuantity = ({ isWeighable, weight }: Pick<Product, 'isWeigh
   !!isWeighable && !weight;
 
 /**
- * For a quantity that was stored as a weight, although the product is now sold by the piece. Returns the number of
- * pieces: `units` if it is known, otherwise the weight, rounded up.
+ * Returns the number of pieces for a quantity that may have been stored as a weight: `units` if it is known, otherwise
+ * the quantity, rounded up.
  */
 export const weightToPieces = (weight: number, units?: number): number => units || Math.ceil(weight);
 

@@ -169,7 +169,6 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
     await this.announceAndLeave();
   }
 
-  /** Shows the form for the details that the shop or the club still needs. */
   protected askMissingDetails(shopper: Incomplete): void {
     this.completion = prepareCompletionForm(shopper, this.allRegistrationFields, this.user, this.views);
     this.completionConsents = buildCompletionCheckboxes(shopper.type, this.unifiedAuthSettings, this.state);

@@ -34,8 +34,9 @@ import { Welcome } from './welcome';
 declare module '../../frame/events' {
   interface AppEvents {
     /**
-     * Tells the analytics providers about the first login with a password or Facebook on this device. Isn't emitted if
-     * a shopper has registered on the device before. When a login expires, the device forgets both.
+     * Tells the analytics providers about the first login with a password or Facebook in this dialog on this device.
+     * Isn't emitted if a shopper has registered on the device before. The device forgets both when its storage is
+     * cleared, for example because a login has expired.
      */
     loginForAnalyticServiceProvider: void;
   }
@@ -239,7 +240,6 @@ export class LoginOrRegisterCtrl implements OnInit {
     }
   });
 
-  /** Announces the message to screen readers, closes the dialog and opens the next screen. */
   private async announceAndLeave(message: string, isOpen = !this.destroyRef.destroyed): Promise<void> {
     setTimeout(() => setLiveAlert(message), 500);
     // A shopper who has closed the dialog before the login was complete stays on the current screen.

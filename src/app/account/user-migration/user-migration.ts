@@ -149,8 +149,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
 
   private async savePasswordAndLogIn(): Promise<void> {
     const { password } = this.password;
-    // If the account has a loyalty card, the login reloads the app. `ngOnDestroy` allows the reload when the dialog
-    // closes. Delays the reload before sending the request, because the dialog may close before the response arrives.
+    // Delays the reload before sending the request, because the dialog may close before the response arrives.
     this.reloadLater ??= this.session.holdBackReload();
     const { email, policyApproval, allowSendPromotions } = this;
     const save = async () => {

@@ -7,10 +7,7 @@ import { quietly } from '../../frame/quietly';
 export class UserVerificationDialog {
   private readonly design = inject(MDesign);
 
-  /**
-   * Asks the shopper to verify their mobile phone number. Settles when the dialog has closed. After that,
-   * `User.isVerified()` returns whether they have done so.
-   */
+  /** Settles when the dialog has closed. After that, `User.isVerified()` returns whether the number is verified. */
   async show(isPostRegistration = false): Promise<void> {
     const load = () => import('./user-verification').then(m => m.UserVerificationCtrl);
     await quietly(

@@ -11,10 +11,7 @@ export interface GaParams {
   /** The ids that analytics has given to this client and to this session. */
   ga_gci?: string;
   ga_gsi?: string;
-  /**
-   * `ga_err` names problems with the setup, the consent or the shopper's id. `ga_warn` names all other problems since
-   * this data was last collected.
-   */
+  /** The `problems` and the `warnings` of `Pipeline`. */
   ga_err?: string;
   ga_warn?: string;
   dl_len?: number;

@@ -12,10 +12,6 @@ export const isNamedContent = ({ data: { label, action, category = '' } }: Prepa
   ((action === 'Click' && ['Button', 'Link', 'Menu'].includes(category)) ||
     (action === 'Open' && category === 'Dialog'));
 
-/**
- * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the back end,
- * because earlier changes may only restore products that were already in it.
- */
 function buildCartChange({ data, products }: PreparedEvent, ecommerce: (products: unknown[]) => object): Built {
   if (!products || !data.quantity || !data.cartUpdateComplete) return undefined;
   products[0].quantity = data.quantity;

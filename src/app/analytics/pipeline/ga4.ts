@@ -22,10 +22,6 @@ function buildProductView(event: string, prepared: PreparedEvent): Built {
   return items && values && { event, ecommerce: { ...listFields(prepared), value: values.itemValue, items } };
 }
 
-/**
- * Builds the event for a change of the cart. Returns undefined until the cart has been synchronised with the back end,
- * because earlier changes may only restore products that were already in it.
- */
 function buildCartChange(event: string, { data, products: items, values }: PreparedEvent, list = {}): Built {
   if (!items || !values || !data.cartUpdateComplete) return undefined;
   const quantity = items[0].quantity || data.quantity;

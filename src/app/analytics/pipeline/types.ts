@@ -70,7 +70,10 @@ export interface PreparedData {
   action?: string;
   label?: string;
   productsStartingPosition: number;
-  /** Whether the cart has been synchronised with the back end. Before that, changes of the cart aren't reported. */
+  /**
+   * Whether the cart has been synchronised with the back end. Earlier changes of the cart aren't reported, because they
+   * may only restore products that were already in it.
+   */
   cartUpdateComplete: boolean;
   /** The events that the back end itself reports to analytics. */
   serverEvents: { purchase: boolean };

@@ -157,7 +157,6 @@ export class AddressForm {
     return !!this.rules?.isGoogleMapDropPinValidateHouseNumAndStreet && isDropPinAddress && isDropPinAddressNotDetected;
   }
 
-  /** The id of the field's element. */
   elementId(key: FieldKey): string {
     if (key === 'zipCode' && !this.isAccount && !this.rules?.isRetailersForm) return 'zipCode_input';
     return FIELDS[key].ids[this.isAccount ? 1 : 0];
@@ -252,7 +251,6 @@ export class AddressForm {
     });
   }
 
-  /** Whether the shopper can't edit the field at the moment. */
   isDisabled(key: FieldKey): boolean {
     const { address, hasAddressDetails, place, rules } = this;
     if (!rules) return true;
@@ -413,7 +411,7 @@ export class AddressForm {
 
   /**
    * Lets the shopper choose from the addresses of the typed zip code. Enables the other fields when they have chosen
-   * one, or if none was found.
+   * one, or if none could be found.
    */
   async openAutocompleteAddress(targetEvent: Event): Promise<void> {
     const addresses = this.service.getAddressByZipCode(this.address.zipCode!.trim());

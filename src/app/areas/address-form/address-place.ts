@@ -39,7 +39,6 @@ export class AddressPlace {
    * The address in the shopper's account. If the shopper types the same address again, it gets the stored coordinates.
    */
   storedAddress?: FormAddress;
-  /** The latest suggestions for each field. */
   readonly suggested: Record<KnownField, AddressSuggestion[]> = { city: [], text1: [], zipCode: [] };
   /** Fields with a value that the maps service doesn't know. */
   readonly formErrorCtrl: Record<KnownField, boolean> = { city: false, text1: false, zipCode: false };
@@ -53,7 +52,6 @@ export class AddressPlace {
   private lookups: Promise<unknown> = Promise.resolve();
   private readonly asked: Record<KnownField, number> = { city: 0, text1: 0, zipCode: 0 };
 
-  /** Saves a copy of the address, by which later changes are detected. */
   saveBackup(): void {
     this.backupAddress = { ...this.address };
   }
@@ -176,7 +174,7 @@ export class AddressPlace {
    */
   clearOutdatedLocation(): void {
     const { isRetailersForm, isAddressFilteringZipCodeMode } = this.rules;
-    // The location of a pin stays valid, even if the shopper edits the address.
+    // In a retailer's own form, the location of a pin stays valid, even if the shopper edits the address.
     if (isRetailersForm && this.isDropPinAddress) return;
     this.clearLocationIfChanged('city');
     this.clearLocationIfChanged('text1');
@@ -306,7 +304,7 @@ export class AddressPlace {
     else if (isSame(address.zipCode, stored.zipCode)) address.zipCode = '';
   }
 
-  /** Restores the stored coordinates if the address is the same as in the shopper's account. */
+  /** If the address is the same as in the shopper's account, restores the coordinates, street and house number. */
   private restoreLocationIfUnchanged(): void {
     const { address, rules, storedAddress: stored } = this;
     const compared = rules.enableDefaultCountry ? [...LOCATION, 'country' as const] : LOCATION;

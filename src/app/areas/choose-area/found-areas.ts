@@ -12,7 +12,6 @@ export interface FoundAreas {
   express: ByBranch;
 }
 
-/** Groups the found areas by branch. */
 export function pickFirstPerBranch(found: IndexedArea[], now = Date.now()): FoundAreas {
   const firsts = (areas: IndexedArea[]) => new Map(areas.toReversed().map(area => [area.branch.id, area]));
   const ofType = (type: number) => found.filter(({ deliveryTypeId }) => deliveryTypeId === type);

@@ -6,7 +6,7 @@ import { GoogleMapService } from './web-map';
 export interface PinMapOptions {
   position: LatLng;
   zoom: number;
-  /** Called when the shopper has moved the pin. */
+  /** Called when the shopper has moved the pin. In the phone app, also called after `moveTo()`. */
   moved(to: LatLng): void;
   /** Called when the shopper has chosen a place that the maps service has suggested. */
   found(place: GeocoderResult): void;

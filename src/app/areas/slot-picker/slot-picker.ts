@@ -152,8 +152,9 @@ export class SlotPicker implements DoCheck {
   }
 
   /**
-   * Called when the days or the express slot have changed. Keeps the chosen slot if it is still free, and otherwise
-   * selects another one. If no slot was chosen before, and `isAsking` is true, selects only a day.
+   * Called when the days or the express slot have changed, or when no day is chosen. Keeps the chosen slot if the same
+   * object is still listed and free, and otherwise selects another one. If no slot was chosen before, and `isAsking` is
+   * true, selects only a day.
    */
   private updateSelection(isExpressNew: boolean): void {
     const [days, day, slot, express] = [this.days(), this.day(), this.slot(), this.express()];

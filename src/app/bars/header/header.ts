@@ -153,9 +153,6 @@ export class AppHeader {
     this.field()?.nativeElement.blur();
   }
 
-  /**
-   * Clears the input when a screen other than the search opens. When the search opens, remembers the screen before it.
-   */
   private clearSearchOrNoteLeftScreen(transition: Transition): void {
     if (transition.dynamic()) return;
     const [from, to] = [transition.from(), transition.to()];

@@ -17,7 +17,10 @@ import { Tree } from './tree';
 
 declare module '../../frame/events' {
   interface AppEvents {
-    /** The shopper tapped a category. Carries the category, followed by its parent and grandparent, if it has them. */
+    /**
+     * The shopper tapped a category on this screen. Carries the category, followed by its parent and grandparent, if it
+     * has them.
+     */
     categoryPage: Category[];
   }
 }
@@ -56,8 +59,7 @@ export class CategoriesCtrl implements DoCheck {
     if (department === this.shown) return;
     this.shown = department;
     const whole = department && soleProductCategory(department);
-    // This department leaves the shopper nothing to choose, so show its products. It can only have been opened by a
-    // link, because `toggleOrEnterDepartment` goes straight to the products.
+    // Only a link can have opened such a department, because `toggleOrEnterDepartment` goes straight to the products.
     if (whole) return this.afterRender(() => this.goToProducts(whole, 'replace'));
     const open = () => document.querySelector('.departments .open');
     this.afterRender(() => open()?.scrollIntoView({ block: 'nearest', inline: 'center' }));

@@ -4,7 +4,6 @@ import { CATEGORIES_TYPES, CategoriesType } from '../../product/enums';
 /** The request for the category tree. */
 export const TREE = { url: 'v2/retailers/:rid/tree' };
 
-/** A category of the tree. */
 export interface Category {
   id: number;
   names: PerLanguage<string>;

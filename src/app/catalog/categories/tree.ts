@@ -18,7 +18,7 @@ export class Tree {
 
   /**
    * Returns the tree, without the categories that the branch hides. All callers share the tree, so they must not change
-   * it. After a change of branch, `force` also removes those that the new branch hides. No screen uses `force` yet.
+   * it. `force` filters the tree again. No screen needs that, because the app reloads after a change of branch.
    */
   getTree(force = false): Promise<CategoryTree> {
     if (!this.tree || force) {

@@ -39,8 +39,8 @@ export interface SideFilter {
   /** Returns whether the shopper can't deselect this value at the moment. */
   isLocked?: (value: number) => boolean;
   /**
-   * The screen sets this function to reload its list. It is called if the selection changes without the shopper, for
-   * example because a selected value is no longer available.
+   * The screen sets this function to reload its list. It is called if the selection changes without a tap in the tool
+   * bar, for example because a selected value is no longer available.
    */
   changed?: () => unknown;
 }

@@ -46,7 +46,6 @@ const SCALE = 16 / 20.25;
 /** How long the last components may take to get their final height after they have loaded. */
 const SETTLED_MS = 500;
 
-/** The home screen. */
 @Component({
   selector: 'qv-home',
   imports: [

@@ -14,7 +14,10 @@ const TEXTS = [
   ['contactUsText', 'Contact Details', 'app.retailer.contact-details'],
 ] as const;
 
-/** The screen "More links", with the retailer's links and web pages that aren't in the side menu. */
+/**
+ * The screen "More links", with the retailer's links and web pages that aren't in the side menu, and with texts such as
+ * "About us".
+ */
 @Component({
   selector: 'qv-toolbar',
   imports: [PageTitle, QvIcon, TranslatePipe],

@@ -29,7 +29,6 @@ export class RecipePaper {
     paper.print();
   }
 
-  /** Downloads the recipe as a picture. */
   async downloadAsPicture(recipe: Recipe): Promise<void> {
     const { toPng } = await loadWithRetries(() => import('html-to-image'));
     const href = await this.withDrawnRecipe(recipe, async page => {

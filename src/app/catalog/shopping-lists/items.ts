@@ -48,7 +48,6 @@ function wantedQuantity({ isCase, product, quantity }: ServerListItem): number {
   return isCase || product!.isWeighable ? amount : weightToPieces(amount);
 }
 
-/** Returns the item's quantity after one tap on "+" or "-". */
 export const quantityAfterTap = (
   item: ListItem,
   direction: Direction,

@@ -12,8 +12,8 @@ import type { ServerListItem } from './items';
 declare module '../../frame/events' {
   interface AppEvents {
     /**
-     * The shopper adds products to a shopping list, or changes the comment of an item. Contains the `productId` of each
-     * product.
+     * The shopper adds products to an existing shopping list, or changes the comment of an item. Contains the
+     * `productId` of each product.
      */
     'cart.lines.added.to.mylist': (number | undefined)[];
   }
@@ -25,7 +25,6 @@ export interface ShopList {
   creationDate?: string;
 }
 
-/** A list with its items. */
 export interface ServerList {
   name: string;
   items: ServerListItem[];

@@ -78,7 +78,6 @@ export class Turning {
     else this.isPaused = false;
   }
 
-  /** Turns the product around once. */
   turnFullCircle(): void {
     this.turnAndSlowDown(-this.settings.columns);
   }

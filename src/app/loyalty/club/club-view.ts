@@ -26,7 +26,8 @@ export interface ClubView {
   renewal: boolean;
   modeSwitch: boolean;
   /**
-   * Whether a picture asks the member to identify themselves with their card. A tap on it shows the fields for that.
+   * Whether a picture asks the member to identify themselves with their card. A tap on it shows the fields for that,
+   * unless the picture contains links.
    */
   banner: boolean;
   /** Whether the form searches for an existing membership. Otherwise, it registers a new member. */

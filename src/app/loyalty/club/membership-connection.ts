@@ -206,10 +206,7 @@ export class MembershipConnection {
     return isGoingHome === false;
   }
 
-  /**
-   * Opens the home screen if the shopper wants that. Then emits `loyaltyLogin`, which reloads the account. This comes
-   * last, because a new card in the account reloads the app.
-   */
+  /** Emits `loyaltyLogin` last, because that reloads the account, and a new card in the account reloads the app. */
   private async leaveScreenAndReloadUser(isGoingHome: boolean): Promise<void> {
     if (isGoingHome) await quietly(this.state.go('app.home'));
     this.events.emit('loyaltyLogin');

@@ -166,10 +166,7 @@ export class MyCouponsCtrl extends FilteredList implements OnInit {
     return { tags: [...own, ...this.incompleteOption], categories };
   }
 
-  /**
-   * The filter option for coupons that are in the cart without all the products that they require. Empty if there are
-   * no such coupons.
-   */
+  /** The filter option `WAITING`, or an empty list if there are no such coupons. */
   private get incompleteOption(): { id: number; name: string; count: number }[] {
     const reminders = Object.values(this.cart.specialReminders.onCoupons ?? {});
     const ids = new Set(reminders.filter(({ awarded }) => !awarded).map(({ localId }) => localId));

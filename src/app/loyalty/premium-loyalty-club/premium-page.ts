@@ -189,8 +189,8 @@ export class PremiumPage {
     await this.changeRedemption(async () => {
       await this.reloadShopper();
       const { membership } = this;
-      // The request has to contain the exact number of points, because all of them are redeemed at once. So loads the
-      // current number first.
+      // The request has to contain the number of points, because all of them are redeemed at once. So loads the current
+      // number first.
       if (membership && !this.isUsedPoints) await this.readPoints(membership);
       const { userPoints } = this;
       if (!membership || !userPoints || this.readPoints.hasFailed) return;

@@ -3,7 +3,6 @@ import type { Culture } from '../../translations/languages';
 export type UnitType = 'mass' | 'volume' | 'length' | 'unit';
 export type GroupName = 'us' | 'eu' | 'universal';
 
-/** A unit of measure. */
 export interface Unit {
   groupName: GroupName;
   group: GroupName;

@@ -7,7 +7,10 @@ import { Reload } from '../../frame/reload';
 import { NativeShellService } from '../../frame/shell/native-shell-service';
 import { TEXTS } from './texts';
 
-/** Tells the shopper that the phone app must be updated. The button opens the app store. */
+/**
+ * Tells the shopper that the phone app must be updated. The button opens the app store, but in a phone app without the
+ * plug-in `permissions`, it only reloads the app.
+ */
 @Component({
   selector: 'app-version-update-dialog',
   imports: [QvDialog, QvIcon],

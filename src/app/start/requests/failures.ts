@@ -110,7 +110,7 @@ export class Failures {
     return { multiple: !!this.design.activeDialog };
   }
 
-  /** Shows alerts one after another, and none twice at the same time. */
+  /** Shows alerts one after another. */
   private async alertOnce(content: string): Promise<void> {
     if (this.shown.has(content)) return;
     this.shown.add(content);

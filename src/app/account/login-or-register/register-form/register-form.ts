@@ -32,7 +32,7 @@ export class RegisterForm implements OnInit {
   /** Emitted when a valid form is submitted, and the shopper doesn't have to agree to further terms first. */
   readonly register = output();
 
-  /** Whether the form shows the terms of the hub, a portal for several shops, in place of the fields. */
+  /** Whether the form shows the hub's terms in place of the fields. */
   protected showHubPolicy = false;
   protected texts!: Record<
     'additional' | 'firstName' | 'lastName' | 'phoneNumber' | 'terms' | 'promotions' | 'button',
@@ -63,10 +63,7 @@ export class RegisterForm implements OnInit {
     return !!this.retailerData().settings.isPhoneNumberMandatoryWhileRegistering;
   }
 
-  /**
-   * Whether the next tap on the button shows the terms of the hub, a portal for several shops, instead of registering.
-   * Only shoppers who want promotions have to agree to them.
-   */
+  /** Whether the next tap on the button shows the hub's terms instead of registering. */
   protected get isHubPolicyNext(): boolean {
     return !!this.hubData()?.hubRegisterPolicyText && !!this.user().allowSendPromotions && !this.showHubPolicy;
   }

@@ -19,7 +19,10 @@ import { wait } from '../../../frame/wait';
 const GROUPS_AT_ONCE = 3;
 const SAVING_MS = 1000;
 
-/** Dialog in which the shopper chooses the tags that filter the whole shop. After saving, it shows the chosen tags. */
+/**
+ * Dialog in which the shopper chooses the tags that filter the whole shop. After saving, it shows the chosen tags, or
+ * closes if there are none.
+ */
 @Component({
   selector: 'qv-permanent-view-filters',
   imports: [FILTERS, LoadFailed, ProductTagPipe, QvDialog, QvIcon, ScrolledToEnd],

@@ -100,7 +100,6 @@ export class ToolBar {
     this.scheduleFiltersChange();
   }
 
-  /** Whether this value filters the whole shop. */
   filtersWholeShop({ isPermanent }: SideFilter, { value }: FilterItem): boolean {
     return !!isPermanent && this.permanent.hasProductTagFilter(value);
   }

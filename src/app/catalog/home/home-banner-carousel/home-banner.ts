@@ -3,7 +3,6 @@ import { Promotions } from '../../../analytics/promotions';
 import type { Banner } from '../../../frame/config/types';
 import { Links } from '../../../frame/routing/links';
 
-/** One of the retailer's banners. */
 @Component({
   selector: 'home-banner',
   template: `

@@ -21,7 +21,10 @@ interface Page {
   href: string;
 }
 
-/** The screen "Sitemap". It links to the main screens that this shopper can use, and to the categories. */
+/**
+ * The screen "Sitemap". It links to the main screens that this shopper can use, to the retailer's own pages, and to the
+ * categories.
+ */
 @Component({
   selector: 'qv-sitemap',
   imports: [AnchorUISref, FILTERS, PageTitle, UISref],

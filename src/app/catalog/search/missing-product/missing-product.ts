@@ -16,7 +16,6 @@ import { Tree } from '../../categories/tree';
 
 const LONGEST = 200;
 
-/** Removes characters that could be part of HTML. */
 const withoutHtmlCharacters = (name: string) => name.replace(/[<>=]/g, '').trim();
 
 /**

@@ -27,7 +27,7 @@ export class ListItemRow {
   private readonly cart = inject(Cart);
   private readonly productDialog = inject(ProductDialog);
   protected readonly config = inject(Config);
-  /** The lines of a past order also contain fees, which aren't products. */
+  /** The lines of a past order also contain fees and coupons, which aren't products. */
   protected readonly isProduct = isProduct;
   protected readonly isCoupon = isCoupon;
   readonly item = input.required<ListItem>();

@@ -133,7 +133,7 @@ export class SingleShoppingListCtrl {
 
   /**
    * Loads the list again, because another device may have changed it. Rejects if the shopper is changing the list here,
-   * because the response would overwrite their changes.
+   * because the response would overwrite their changes. Also rejects while the list is being added to the cart.
    */
   private async refreshUnlessChanging(): Promise<void> {
     const { timesChanged } = this;
@@ -192,7 +192,6 @@ export class SingleShoppingListCtrl {
     };
   }
 
-  /** How many of the items are already in the cart. */
   protected get countInCart(): number {
     return this.allItems!.filter(item => lineInCart(this.cart, item)).length;
   }

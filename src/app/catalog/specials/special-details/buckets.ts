@@ -43,9 +43,8 @@ export interface Buckets extends Progress {
 }
 
 /**
- * Stores in each bucket (a group of products to buy) how much of it the cart contains, and how much is still missing.
- * `current` is the index of the open bucket. If that one is complete, the result names the next one instead, or null
- * after the last one.
+ * Stores in each bucket how much of it the cart contains, and how much is still missing. `current` is the index of the
+ * open bucket. If that one is complete, the result names the next one instead, or null after the last one.
  */
 export function updateBuckets({ levels = [] }: Special, lines: CartLine[], current: number | null): Buckets {
   const all: Buckets = {

@@ -44,7 +44,7 @@ export class SpecialPages {
   loading = false;
   /** Whether the latest request for a page has failed. False if the special no longer exists. */
   failed = false;
-  /** Index of the bucket (a group of products to buy) that is open. Null if none is. */
+  /** Index of the open bucket. Null if none is open. */
   currentPurchase: number | null;
 
   private readonly cart = inject(Cart);
@@ -81,8 +81,8 @@ export class SpecialPages {
   }
 
   /**
-   * Whether all products are loaded. A special with several buckets (groups of products to buy) contains the products
-   * itself, so it needs no further pages.
+   * Whether all products are loaded. A special with several buckets contains the products itself, so it needs no
+   * further pages.
    */
   get isComplete(): boolean {
     return this.items.length === this.total || !!this.special?.hasMultipleBuckets;
@@ -132,8 +132,8 @@ export class SpecialPages {
   }
 
   /**
-   * Calculates how much of each bucket (a group of products to buy) the cart contains. If the open bucket is complete,
-   * closes it, and opens the next one, if there is one.
+   * Calculates how much of each bucket the cart contains. If the open bucket is complete, closes it, and opens the next
+   * one, if there is one.
    */
   updateFromCart(): Buckets {
     const buckets = updateBuckets(this.special!, this.cart.getLines(), this.currentPurchase);
