@@ -15,6 +15,17 @@ vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 
 beforeAll(() => loadTexts(EnLanguage));
 
+// Stops the timers that the tests of a file leave behind. Otherwise, one could fire when the DOM is already gone, and
+// the whole run would fail.
+const timers: ReturnType<typeof setTimeout>[] = [];
+const start = globalThis.setTimeout;
+globalThis.setTimeout = Object.assign((...args: Parameters<typeof start>) => {
+  const timer = start(...args);
+  timers.push(timer);
+  return timer;
+}, start);
+afterAll(() => timers.forEach(clearTimeout));
+
 // Removes everything that an earlier test has stored.
 beforeEach(() => {
   localStorage.clear();

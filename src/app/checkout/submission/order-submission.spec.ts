@@ -7,6 +7,7 @@ import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Cart } from '../../cart/cart';
+import { CartSync } from '../../cart/sync/cart-sync';
 import { Api } from '../../frame/api/api';
 import type { HttpOptions } from '../../frame/api/http';
 import { Config } from '../../frame/config/config';
@@ -108,6 +109,7 @@ async function submit(
     providers: [
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: cart },
+      { provide: CartSync, useValue: {} },
       ...[ChosenArea, Config].map(provide => ({ provide, useValue: config })),
       { provide: DataLayer, useValue: { push, pushDebug: vi.fn(), getGaParams } },
       { provide: MDesign, useValue: { alert, waitUntilNoneBlocks: async () => undefined, confirm } },
