@@ -75,11 +75,14 @@ test('leaving the specials while the shop’s configuration is loading causes no
   await answer();
 });
 
-test('the title of the page names the current screen and the shop', async ({ page }) => {
+test('the title of the page names the current screen or product, and the shop', async ({ page, demo }) => {
   await page.goto('/specials');
   await expect(page).toHaveTitle('Specials | Green Basket');
   await expect(page.locator('meta[name=description]')).toHaveAttribute('content', /^Fresh groceries/);
   await expect(page.locator('body')).toHaveClass(/\bsales\b/);
+  Object.assign(demo.state.retailer, { metaTitle: null, title: null });
+  await page.goto('/?product=1001');
+  await expect(page).toHaveTitle(/^\w.+ \| Green Basket$/);
 });
 
 test('if a screen can’t be loaded, an alert appears and the current screen stays open', async ({ page, demo }) => {

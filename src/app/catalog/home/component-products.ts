@@ -25,14 +25,9 @@ export class ComponentProducts {
 
   /** Returns a page of products. If `filters` and the component's own filters conflict, `filters` win. */
   get(from: number, size: number, filters: SearchFilters): Promise<ProductPage> {
-    if (this.search?.filters) {
-      const { query } = this.search;
-      return this.requestProducts({
-        from,
-        size,
-        filters: merged(this.search.filters, filters),
-        ...(query && { query }),
-      });
+    const { filters: own, query } = this.search ?? {};
+    if (own || query) {
+      return this.requestProducts({ from, size, filters: mergeFilters(own ?? {}, filters), ...(query && { query }) });
     }
     const page = this.last.then(() => this.getChosenProducts(from, size, filters));
     this.last = quietly(page);
@@ -59,4 +54,15 @@ export class ComponentProducts {
   private requestProducts(params: Record<string, unknown>): Promise<ProductPage> {
     return this.api.request({ url: PRODUCTS, params }, { fireAndForgot: true });
   }
+}
+
+/** Merges the filters. Products have to meet the conditions in the lists of both. */
+function mergeFilters(own: SearchFilters, given: SearchFilters): SearchFilters {
+  const all: SearchFilters = merged(own, given);
+  // `merged` replaces the entries of one list by those of the other.
+  const join = (list: 'exists' | 'filters') => {
+    const joined = [own, given].flatMap(({ must }): unknown[] => must?.[list] ?? []);
+    return joined.length && { [list]: joined };
+  };
+  return { ...all, must: { ...all.must, ...join('exists'), ...join('filters') } };
 }

@@ -91,6 +91,28 @@ describe('the home screen', () => {
     expect(total).toBe(22);
     expect(request).toHaveBeenCalledTimes(2);
   });
+
+  it('keeps a strip’s own conditions if the shopper filters the whole shop', async () => {
+    const { request, service } = start(() => ({ products: [], total: 0 }));
+    const [vegan, glutenFree] = [2, 3].map(productTags => ({ should: { term: { productTags } } }));
+    const own = { must: { exists: ['branch.specials'], term: { id: 1, 'brand.id': 5 }, filters: [vegan] } };
+    const component = { id: 1, typeId: 2, productsFilters: JSON.stringify({ filters: own }) };
+    const given = { must: { exists: ['family.id'], term: { id: 4 }, filters: [glutenFree] } };
+    await service.componentProductsGetter(component).get(0, 10, given);
+    expect(request.mock.calls[0][0].params['filters']).toEqual({
+      must: {
+        exists: ['branch.specials', 'family.id'],
+        term: { id: 4, 'brand.id': 5 },
+        filters: [vegan, glutenFree],
+      },
+    });
+  });
+
+  it('finds the products of a strip by a search text alone', async () => {
+    const { request, service } = start(() => ({ products: [], total: 0 }));
+    await service.componentProductsGetter({ typeId: 2, productsFilters: '{"query":"milk"}' }).get(0, 10, {});
+    expect(request.mock.calls[0][0].params).toMatchObject({ query: 'milk' });
+  });
 });
 
 it('the URL of a picture can’t add scripts to a retailer’s page', () => {

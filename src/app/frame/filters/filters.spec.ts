@@ -181,7 +181,7 @@ it('interpolate() returns undefined if a required placeholder or value is missin
 });
 
 it('adds the size to the URL of a picture', () => {
-  expect(image('https://a/{{size}}.{{extension || "jpg"}}')).toBe('https://a/medium.');
+  expect(image('https://a/{{size}}.{{extension || "jpg"}}')).toBe('https://a/medium.jpg');
   expect(image('a/{{size}}.png', 'large')).toBe(`${location.origin}/a/large.png`);
   expect(image('/a.png')).toBe(`${location.origin}/a.png`);
   expect(image('//cdn/a.png')).toBe('//cdn/a.png');

@@ -14,7 +14,8 @@ export interface InterpolateOptions {
 
 /**
  * Fills placeholders such as "{{path.to.value | filter}}" with values from `context`. A placeholder contains a path or
- * a quoted text, followed by names of filters. It can't run code. Placeholders without a value are removed.
+ * a quoted text, followed by names of filters. It may contain a replacement for a missing value, as in
+ * "{{size || 'small'}}". It can't run code. Placeholders without a value are removed.
  */
 export function interpolate(text: string, context?: object): string;
 export function interpolate(text: string, context: object | undefined, options: InterpolateOptions): string | undefined;
@@ -30,15 +31,20 @@ export function interpolate(text: string, context: object = {}, options: Interpo
 }
 
 function evaluate(expression: string, context: object): unknown {
-  const [, source, filters] = /^[\s(]*('[^']*'|"[^"]*"|[^|()]*?)\s*((?:\|[^|]*)*)$/s.exec(expression) ?? [];
-  if (!source) return undefined;
-  const value = /^['"]/.test(source) ? source.slice(1, -1) : source.split('.').reduce(readOwn, context);
+  const [, sources, filters] = /^[\s(]*((?:'[^']*'|"[^"]*"|\|\||[^|()'"])*)((?:\|[^|]*)*)$/s.exec(expression) ?? [];
+  if (!sources) return undefined;
+  const value = sources
+    .split('||')
+    .reduce<unknown>((found, source) => found || read(source.trim(), context), undefined);
   const names = filters.match(/\w+/g) ?? [];
   return names.reduce(
     (result: unknown, filter) => (hasOwnKey(FILTERS, filter) ? FILTERS[filter](result) : undefined),
     value,
   );
 }
+
+const read = (source: string, context: object): unknown =>
+  /^['"]/.test(source) ? source.slice(1, -1) : source.split('.').reduce(readOwn, context);
 
 const hasOwnKey = (record: unknown, key: string) => record != null && Object.hasOwn(Object(record), key);
 const readOwn = (record: unknown, key: string) =>

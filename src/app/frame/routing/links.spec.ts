@@ -6,6 +6,12 @@ import { Links } from './links';
 
 it.each([
   ['a screen of the shop opens this screen', 'https://shop.example/specials?a=1', '/specials'],
+  ['the path of a screen opens this screen, even if it contains a dot', '/specials?a=1.5', '/specials'],
+  [
+    'a screen of the shop opens this screen, even if the back end has another domain',
+    'https://www.grocer.example/specials',
+    '/specials',
+  ],
   ['another page of the shop’s site opens outside the app', 'https://shop.example/a-page-outside-the-app', undefined],
   ['another site opens outside the app', 'https://other.example/specials', undefined],
   ['another site opens outside the app, even without “https:”', '//other.example/specials', undefined],
@@ -19,7 +25,13 @@ it.each([
     providers: [
       { provide: UIRouter, useValue: { urlService: { match }, stateService: { go } } },
       { provide: NativeShellService, useValue: { shell: { platform: 'android' } } },
-      { provide: Retailer, useValue: { isBackEndUrl: (url: string) => url.startsWith('https://shop.example/') } },
+      {
+        provide: Retailer,
+        useValue: {
+          isBackEndUrl: (url: string) => url.startsWith('https://shop.example/'),
+          latestSettings: { domain: 'grocer.example' },
+        },
+      },
     ],
   });
   const event = new Event('click', { cancelable: true });

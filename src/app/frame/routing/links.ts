@@ -12,6 +12,8 @@ import { namesAnotherShop } from './named-shop';
 /** The schemes of the links that the app follows. Links with other schemes could run scripts. */
 const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
 
+const IS_PATH = /^\/(?!\/)/;
+
 const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 
 /** Whether a URL has the same origin as the page. In the phone app, the web shop's URLs usually don't. */
@@ -63,7 +65,7 @@ export class Links {
     if (!link) return;
     // If no screen has this URL, it may be a file on the shop's server. The phone app has no server, and opens the home
     // screen.
-    if (/^\/(?!\/)/.test(link) && (this.go(link) || (this.shell && this.go('/')))) return;
+    if (IS_PATH.test(link) && (this.go(link) || (this.shell && this.go('/')))) return;
     if (!SCHEMES.includes(parse(link)?.protocol ?? '')) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
@@ -76,11 +78,19 @@ export class Links {
 
   /** In the phone app, opens links to the web shop as screens of the app, and links to other sites in a browser. */
   openLinkInApp(event: Event, href?: string): void {
-    const url = this.shell && href && !isInternalUrl(href) && parse(href);
+    // Follows paths itself, too, because `innerUrl` cuts off those with a dot, such as "/search/St. Louis".
+    const isPath = IS_PATH.test(href ?? '');
+    const url = this.shell && href && (isPath || !isInternalUrl(href)) && parse(href);
     if (!url) return;
     event.preventDefault();
-    const isOfShop = this.retailer.isBackEndUrl(url.href);
+    const isOfShop = !isPath && this.isOfWebShop(url);
     if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href);
+  }
+
+  /** Whether a URL leads to the web shop. Its domain may be another one than that of the back end. */
+  private isOfWebShop({ href, host }: URL): boolean {
+    const { domain } = this.retailer.latestSettings ?? {};
+    return this.retailer.isBackEndUrl(href) || host.replace(/^www\./, '') === domain?.replace(/^www\./, '');
   }
 
   /** Begins to handle taps on links to this shop, so that they open a screen without reloading the page. */

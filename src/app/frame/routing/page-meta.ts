@@ -73,7 +73,7 @@ export class PageMeta {
     if (product?.productId) {
       this.saved ??= this.shown;
       this.setTitleAndCanonical({
-        title: `${name(product.names, 'short')} | ${retailer.metaTitle || retailer.title}`,
+        title: joinTitle(name(product.names, 'short'), retailer),
         canonical: retailer.domain ? `https://${retailer.domain}?catalogProduct=${product.productId}` : '',
       });
       const { family } = product;
@@ -99,8 +99,7 @@ export class PageMeta {
     const [title, description, keywords] = await Promise.all([text('title'), text('description'), text('keywords')]);
     const { retailer } = this.config;
     if (!retailer || this.latest !== transition) return;
-    const site = retailer.metaTitle || retailer.title || retailer.settings.appName || retailer.name || '';
-    const own = { title: [title, site].filter(Boolean).join(' | '), canonical: this.canonicalUrl(retailer) };
+    const own = { title: joinTitle(title, retailer), canonical: this.canonicalUrl(retailer) };
     if (this.saved) this.saved = own;
     else this.setTitleAndCanonical(own);
     this.meta.updateTag({ name: 'description', content: description || this.config.retailer?.metaDescription || '' });
@@ -135,6 +134,10 @@ export class PageMeta {
     );
   }
 }
+
+/** Adds the name of the site to the title of a page. */
+const joinTitle = (title: string, { metaTitle, title: shop, settings, name }: RetailerSettings): string =>
+  [title, metaTitle || shop || settings.appName || name].filter(Boolean).join(' | ');
 
 function setLinks(rel: string, links: { href: string; hreflang?: string }[]): void {
   document.head.querySelectorAll(`link[rel=${rel}]`).forEach(link => link.remove());
