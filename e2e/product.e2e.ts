@@ -63,6 +63,20 @@ test('“Add to cart” adds a whole case of a product that is sold only by the 
   await expect.poll(() => cartContents(demo)).toEqual(['Chocolate milk 1 cases']);
 });
 
+test('a piece is added as one piece even after a case of the same product', async ({ page, demo }) => {
+  const { branch } = demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!;
+  branch.case = { price: 45, items: 5 };
+  await page.goto(address(demo, 'Tomatoes'));
+  for (const [method, added] of [
+    ['Case', 'Tomatoes 1 cases'],
+    ['Single', 'Tomatoes 1 Unit'],
+  ]) {
+    await page.locator('.methods').getByRole('button', { name: method }).click();
+    await bar(page).getByRole('button', { name: 'Add to cart' }).click();
+    await expect.poll(() => cartContents(demo)).toContain(added);
+  }
+});
+
 test('a product can be added by weight, with a comment for the packer', async ({ page, demo }) => {
   await page.goto(address(demo, 'Tomatoes'));
   await expect(bar(page)).toContainText('Est. weight');

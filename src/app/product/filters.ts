@@ -11,7 +11,7 @@ import { translate } from '../frame/filters/translate';
 type Displayed = Partial<Product> | null | undefined;
 
 /** Adds or subtracts the tax, if the retailer stores prices with tax and shows them without, or the other way round. */
-function adjustTax(price: number, { taxAmount }: ProductBranch): number {
+export function adjustTax(price: number, { taxAmount }: ProductBranch): number {
   const { isRegularPriceWithTax, includeTaxInPrice } = display.retailer ?? {};
   const factor = 1 + (taxAmount ?? 0);
   if (isRegularPriceWithTax && includeTaxInPrice === false) return price / factor;

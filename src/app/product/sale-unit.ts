@@ -4,8 +4,8 @@ import { name } from '../frame/filters/name';
 import { display } from '../frame/filters/display';
 import { roundNumber } from '../frame/round-number';
 import { translate } from '../frame/filters/translate';
-import { getGroup } from './units/convert';
-import { QV_UNITS, Unit } from './units/table';
+import { getGroup, retailerWeightUnit } from './units/convert';
+import type { Unit } from './units/table';
 import { PRODUCT_DISPLAY } from './enums';
 
 /**
@@ -36,8 +36,7 @@ const productSoldBy = (product: Product, soldBy?: SoldBy | null): SoldBy | false
 export function getProductUnit(product: Product, soldBy?: SoldBy | null): Unit | undefined {
   const mode = productSoldBy(product, soldBy);
   if (mode === 'Unit' || (!mode && !isWeightQuantity(product))) return undefined;
-  const names = Object.values(display.defaultWeightUnitNames ?? {});
-  const own = names.map(each => QV_UNITS.BY_NAME[each.toLowerCase()]).find(Boolean);
+  const own = retailerWeightUnit();
   if (!product.unitResolution || product.unitResolution > 0.2 || own?.group === 'us') return own;
   const units = getGroup()?.units.mass?.units ?? [];
   const large = units.findIndex(({ size }) => size >= 1000);

@@ -1,8 +1,7 @@
 import { getProductUnit } from '../../product/sale-unit';
-import { display } from '../../frame/filters/display';
 import { roundNumber } from '../../frame/round-number';
 import { parseDecimal } from '../../frame/typed';
-import { convert, getGroup } from '../../product/units/convert';
+import { convert, getGroup, retailerWeightUnit } from '../../product/units/convert';
 import type { Unit } from '../../product/units/table';
 import { roundQuantity, quantityInterval } from '../line';
 import type { NewLine } from '../types';
@@ -31,8 +30,11 @@ export function shownAmount(
   // Free text that the shopper has entered (`isPseudo`) may have a fractional quantity, such as half a loaf.
   if (!own) return { value: isPseudo ? roundNumber(quantity) : Math.trunc(quantity), step: 1 };
   const shownUnit = unit ?? readableUnit(own, quantity);
-  const shown = (stored: number) => roundNumber(convert(stored, weightUnit(), { to: shownUnit }).value);
-  return { value: shown(quantity), step: shown(quantityInterval(line, soldBy)), unit: shownUnit };
+  const shown = (stored: number) => roundQuantity(convert(stored, weightUnit(), { to: shownUnit }).value);
+  const step = shown(quantityInterval(line, soldBy));
+  const value = shown(quantity);
+  // Two decimals aren't enough for steps such as 1/8 lb: eight steps would be more than a pound.
+  return { value: roundNumber(step) === step ? roundNumber(value) : value, step, unit: shownUnit };
 }
 
 /** Converts a shown number to the quantity that is stored on the line. */
@@ -50,8 +52,8 @@ export function parseAmount(text: string, step: number): number | undefined {
   return Math.abs(steps - Math.round(steps)) < 1e-6 ? value : NaN;
 }
 
-/** Returns the name of the unit in which lines store weights. */
-const weightUnit = (): string => Object.values(display.defaultWeightUnitNames ?? {})[0] ?? '';
+/** Returns the unit in which lines store weights. */
+const weightUnit = (): Unit | string => retailerWeightUnit() ?? '';
 
 /** Returns kilograms instead of grams from 1 kg on. */
 function readableUnit(unit: Unit, quantity: number): Unit {

@@ -8,7 +8,8 @@ import type { NewLine } from '../types';
 import { shownAmount } from './amount';
 import { QvLineQuantity, Step } from './line-quantity';
 
-const config = { defaultWeightUnitNames: { 2: 'kg' } };
+// The table of units doesn't contain the first of these names.
+const config = { defaultWeightUnitNames: { 1: 'ק.ג.', 2: 'kg' } };
 const kilos = (more: Partial<Product> = {}) => product(1, {}, { isWeighable: true, unitResolution: 0.5, ...more });
 
 describe('the quantity shown for a cart line', () => {
@@ -22,6 +23,11 @@ describe('the quantity shown for a cart line', () => {
       '500 g by 100',
     ],
     ['is in kilograms from 1 kg on', { quantity: 1.2, product: kilos({ unitResolution: 0.1 }) }, '1.2 kg by 0.1'],
+    [
+      'has as many decimals as the step needs',
+      { quantity: 1.25, product: kilos({ unitResolution: 0.125 }) },
+      '1.25 kg by 0.125',
+    ],
     ['is in kilograms if it changes in large steps', { quantity: 0.5, product: kilos() }, '0.5 kg by 0.5'],
     [
       'counts pieces if a product sold both ways is bought by unit',

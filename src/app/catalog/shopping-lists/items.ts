@@ -1,10 +1,9 @@
 import type { Cart } from '../../cart/cart';
 import { CART_LINE_TYPES } from '../../cart/enums';
-import { keyByLine, quantityInterval } from '../../cart/line';
+import { keyByLine, quantityInterval, roundQuantity } from '../../cart/line';
 import type { CartLine, NewLine } from '../../cart/types';
 import type { MDesign } from '../../frame/dialogs/m-design';
 import { translate } from '../../frame/filters/translate';
-import { roundNumber } from '../../frame/round-number';
 import { propertyText } from '../../product/filters';
 import type { Product, ProductPropertyValue } from '../../product/product';
 import { weightToPieces } from '../../product/sale-unit';
@@ -52,7 +51,7 @@ export const quantityAfterTap = (
   item: ListItem,
   direction: Direction,
   step = quantityInterval(item, item.soldBy),
-): number => Math.max(roundNumber(item.quantity + direction * step), 0);
+): number => Math.max(roundQuantity(item.quantity + direction * step), 0);
 
 /**
  * Checks that the shopper has chosen a value for each product that needs one, such as "sliced" for bread. If some

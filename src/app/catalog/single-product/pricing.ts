@@ -1,6 +1,6 @@
 import type { Product } from '../../product/product';
 import { currency } from '../../frame/filters/currency';
-import { regularPrice } from '../../product/filters';
+import { adjustTax, regularPrice } from '../../product/filters';
 import { translate } from '../../frame/filters/translate';
 
 /** What the shopper buys with one tap: a single item, a pack or a case. */
@@ -16,7 +16,7 @@ export function pricingMethods(product: Product): { val: PricingMethod; text: st
   const methods = [];
   if (!box || box.price !== single) methods.push({ val: PRICING.SINGLE, text: translate('Single') });
   if (packQuantity) {
-    const price = currency(packPrice || regularPrice(product) * packQuantity);
+    const price = currency(packPrice ? adjustTax(packPrice, product.branch!) : regularPrice(product) * packQuantity);
     methods.push({ val: PRICING.PACK, text: `${packQuantity} / ${price}` });
   }
   if (box?.price) methods.push({ val: PRICING.CASE, text: translate('Case') });

@@ -8,7 +8,8 @@ it.each([
   display.currencySymbol = currencySymbol;
   const slot = { shippingTimeFrom: '2030-03-06T00:30:00.000Z', shippingTimeTo: '2030-03-06T02:00:00.000Z' };
   const lines = [
-    { id: 1, type: 1 as const, actualQuantity: 3 },
+    { id: 1, type: 1 as const, actualQuantity: 1.1 },
+    { id: 3, type: 1 as const, actualQuantity: 2.2 },
     { id: 2, type: 5 as const, totalPrice: 4 },
   ];
   const summary = orderSummary({
@@ -25,7 +26,7 @@ it.each([
   });
   expect([summary.day, summary.time]).toEqual([day, time]);
   expect(summary.columns.flat().map(({ text, value }) => `${text}: ${value}`)).toEqual([
-    'Items: 3',
+    'Items: 3.3',
     'Subtotal: 50.00',
     'Delivery fee: 20.00',
     'Service fee: 4.00',

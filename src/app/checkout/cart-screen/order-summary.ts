@@ -2,6 +2,7 @@ import { weekday, formatMoment } from '../../frame/filters/dates';
 import { partPayments } from '../../orders/part-payments';
 import type { Order } from '../../orders/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
+import { roundQuantity } from '../../cart/line';
 
 /** One line of an updated order's summary. */
 export interface SummaryLine {
@@ -39,7 +40,7 @@ export function orderSummary(order: Order): OrderSummary {
     time: [shippingTimeFrom, shippingTimeTo].map(time => formatMoment(time, 'time')).join(' - '),
     columns: [
       [
-        { text: 'Items', value: items },
+        { text: 'Items', value: roundQuantity(items) },
         moneyLine('Subtotal', totalAmount - deliveryFee - serviceFee - totalTax),
         moneyLine('Delivery fee', deliveryFee),
         moneyLine('Service fee', serviceFee),

@@ -29,6 +29,13 @@ it.each<[string, Partial<Product>, object, object, string]>([
   ],
   ['shows the price of a pack', { branch: { packPrice: 50 } }, { price: 20, packQuantity: 3 }, {}, '3 for $50.00'],
   [
+    'adds the tax to the price of a pack',
+    { branch: { packPrice: 50, taxAmount: 0.2 } },
+    { price: 24, packQuantity: 3 },
+    {},
+    '3 for $60.00',
+  ],
+  [
     'shows the price of a pack without its deposits',
     { branch: { packPrice: 50, linkedProductPrice: 1 } },
     { price: 19, packQuantity: 3 },
@@ -51,7 +58,7 @@ it.each<[string, Partial<Product>, object, object, string]>([
     '$19.80 $1.00 per 100 ml',
   ],
 ])('%s', (_name, own, inputs, settings, expected) => {
-  const retailer = { currencySymbol: '$', shouldNormalizePrice: true, settings };
+  const retailer = { currencySymbol: '$', shouldNormalizePrice: true, includeTaxInPrice: true, settings };
   const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };
   setDisplay(config);
   TestBed.configureTestingModule({ providers: [{ provide: Config, useValue: config }] });

@@ -5,7 +5,7 @@ import { Config } from '../../frame/config/config';
 import { FILTERS } from '../../frame/filters/filters';
 import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
-import { unitNames } from '../filters';
+import { adjustTax, unitNames } from '../filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../units/unit-price';
 import { showBottleDepositDisclaimer } from '../bottle-deposit-disclaimer';
@@ -57,11 +57,14 @@ export class QvPrice {
    * are shown without them.
    */
   protected pack(price: number): number {
-    const { packPrice, linkedProductPrice } = this.product()?.branch ?? {};
+    const { branch = {} } = this.product() ?? {};
+    const { packPrice, linkedProductPrice } = branch;
     const count = this.packQuantity();
     const isWithoutDeposit =
       this.config.retailer?.settings.showPriceWithoutBottleDeposit && !this.showDisclaimerOnCartPages();
-    return count && packPrice && !(isWithoutDeposit && linkedProductPrice) ? packPrice : price * (count || 1);
+    return count && packPrice && !(isWithoutDeposit && linkedProductPrice)
+      ? adjustTax(packPrice, branch)
+      : price * (count || 1);
   }
 
   /**

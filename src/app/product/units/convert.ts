@@ -19,17 +19,20 @@ export interface Amount {
   names: Partial<Record<string, string[]>>;
 }
 
+/** Returns the unit in which the retailer weighs products. It may be known by its name in only some of the languages. */
+export const retailerWeightUnit = (): Unit | undefined =>
+  Object.values(display.defaultWeightUnitNames ?? {})
+    .map(name => QV_UNITS.BY_NAME[name.toLowerCase()])
+    .find(Boolean);
+
 /**
  * Returns the units that the retailer uses, US or metric. This follows from its weight unit, or else from its currency.
  * Undefined until the retailer is known.
  */
 export function getGroup() {
-  const { defaultWeightUnitNames: names = {}, currencySymbol, retailer } = display;
+  const { currencySymbol, retailer } = display;
   if (!retailer) return undefined;
-  const unit = Object.values(names)
-    .map(name => QV_UNITS.BY_NAME[name.toLowerCase()])
-    .find(Boolean);
-  const name: GroupName = unit?.groupName ?? (currencySymbol === '$' ? 'us' : 'eu');
+  const name: GroupName = retailerWeightUnit()?.groupName ?? (currencySymbol === '$' ? 'us' : 'eu');
   return { name, units: QV_UNITS.GROUPS[name] };
 }
 
