@@ -1,5 +1,6 @@
 import type { Page, Route } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
+import type { Organization } from '../src/app/account/types.ts';
 import { logIn, loginDialog } from './login-form.ts';
 import { fakeShell } from './phone.ts';
 import {
@@ -122,6 +123,24 @@ test.describe('logging in or signing up', () => {
     await expect(page).toHaveURL(/\/cart\/checkout/);
     expect(sent).toHaveLength(1);
     expect(demo.state.shoppers.at(-1)).toMatchObject({ firstName: 'Noa', email: 'noa@mail.example' });
+  });
+
+  test('a member of an organisation who signs up at the checkout continues there', async ({ page, demo }) => {
+    const { shoppers } = demo.state;
+    const push = shoppers.push.bind(shoppers);
+    const organization: Organization = { id: 70, organizationType: 3, branches: [{ id: 1 }] };
+    shoppers.push = shopper => push({ ...shopper, organization });
+    await checkOutAsGuest(page);
+    await loginDialog(page).getByRole('tab', { name: 'Sign up' }).click();
+    const details = { firstName: 'Noa', lastName: 'Katz', email: 'noa@mail.example' };
+    const form = { ...details, password: 'abcdef1', confirmPassword: 'abcdef1' };
+    for (const [name, text] of Object.entries(form)) await loginDialog(page).locator(`[name=${name}]`).fill(text);
+    await loginDialog(page).getByLabel('I’m not a robot').check();
+    await loginDialog(page).getByLabel('I agree to the').check();
+    await loginDialog(page).getByRole('button', { name: 'Sign up' }).click();
+    await page.waitForEvent('load');
+    await expect(page).toHaveURL(/\/cart\/checkout/);
+    await expect(loginDialog(page)).toHaveCount(0);
   });
 });
 

@@ -86,6 +86,18 @@ test('a shopper who isn’t in the loyalty club yet has to join it during the lo
   expect(dana.loyaltyClubCardId).toBeTruthy();
 });
 
+test('a business customer gets to the next screen even if their account loads slowly', async ({ page, demo }) => {
+  const office = demo.state.shoppers.find(({ id }) => id === 502)!;
+  demo.delay('/users/502', 500);
+  await page.goto('/?loginOrRegister=1&loginDialogRetState=app.ordersHistory');
+  await fill(page, 'email', office.email);
+  await fill(page, 'password', office.password);
+  await press(page, 'Log in');
+  await page.waitForEvent('load');
+  await expect(page).toHaveURL(/\/orders/);
+  await expect(login(page)).toHaveCount(0);
+});
+
 test('a new shopper can register with a phone number confirmed by a one-time code', async ({ page, demo }) => {
   await page.goto('/?loginOrRegister=1');
   // A number that is copied from the phone's contacts may contain invisible characters.

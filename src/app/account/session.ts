@@ -116,6 +116,7 @@ export class Session {
    * new loyalty card.
    */
   isReloading = false;
+  private reloadTimer?: ReturnType<typeof setTimeout>;
   /** The logout in progress, with the token of the login that it ends. */
   private leaving?: { token: string; done: Promise<void> };
   /** Id of the shopper whose data this tab shows. */
@@ -345,6 +346,20 @@ export class Session {
   }
 
   /**
+   * Runs `work` before a reload that is about to come, for example because the shopper who has just logged in belongs to
+   * an organisation. For work that decides which screen opens after the reload.
+   */
+  async runBeforeReload<T>(work: () => Promise<T>): Promise<T> {
+    const isDue = !!this.reloadTimer;
+    clearTimeout(this.reloadTimer);
+    try {
+      return await work();
+    } finally {
+      if (isDue) this.reloadSoon();
+    }
+  }
+
+  /**
    * Delays the reload of the app that follows a change of the shopper's loyalty card. The app reloads when the returned
    * function is called, for example after the shopper has read a message. If several callers delay the reload, it waits
    * for the last one.
@@ -446,7 +461,11 @@ export class Session {
       inTab.setItem(RELOADED_KEY, JSON.stringify(reason));
     }
     this.isReloading = true;
-    setTimeout(() => this.reloader.reload(), 50);
+    this.reloadSoon();
+  }
+
+  private reloadSoon(): void {
+    this.reloadTimer = setTimeout(() => this.reloader.reload(), 50);
   }
 }
 

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { RawParams, StateService } from '@uirouter/angular';
+import { ORGANIZATION_TYPES } from '../account/enums';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
 import { Session } from '../account/session';
 import { User } from '../account/user';
@@ -168,6 +169,11 @@ export class Loyalty {
   /** Opens the club's screen. While the shopper is paying, doesn't open it and returns undefined. */
   openClubUnlessPaying(params?: RawParams): Promise<unknown> | undefined {
     return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
+  }
+
+  /** Whether the clubs are closed to the shopper, because they buy on credit for an organization. */
+  get isClosedToShopper(): boolean {
+    return this.session.getUserLoginData()?.organizationTypeId === ORGANIZATION_TYPES.OBLIGO;
   }
 
   /** The screen on which shoppers join the club of the retailer's main loyalty provider. */

@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { ORGANIZATION_TYPES } from '../account/enums';
 import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { Config } from '../frame/config/config';
@@ -22,7 +21,6 @@ export class ObligatoryClub {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const login = this.session.getUserLoginData();
     if (!isActive || !clientConfig?.isRegisterToClubObligation || !login || login.loyaltyClubCardId) return undefined;
-    if (login.organizationTypeId === ORGANIZATION_TYPES.OBLIGO) return undefined;
-    return hasMembershipInCart(this.cart) ? undefined : this.loyalty.clubPage;
+    return this.loyalty.isClosedToShopper || hasMembershipInCart(this.cart) ? undefined : this.loyalty.clubPage;
   }
 }

@@ -151,7 +151,7 @@ export class LoginOrRegisterCtrlV2 implements OnInit {
         const settings = await this.session.runWithoutReload(async () => {
           await this.session.login(email, password, this.captcha.getLastCaptchaVerifyHash(), showProblem);
           this.dataLayer.push(EVENTS.LOGIN);
-          return this.shopper.getUserSettings();
+          return this.session.runBeforeReload(() => this.shopper.getUserSettings());
         });
         this.captcha.formSubmitSuccess({});
         if (settings.isNeedJoinClub) this.askMissingDetails({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });

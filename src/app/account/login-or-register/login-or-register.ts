@@ -211,7 +211,11 @@ export class LoginOrRegisterCtrl implements OnInit {
       // Finds out now whether the shopper has closed this dialog. Later, `verifyAndGreetNewShopper` may have closed it,
       // in order to open the club's own page.
       const isOpen = !this.destroyRef.destroyed;
-      offer = await this.welcome.verifyAndGreetNewShopper(this.retailerData(), this.leadsTo);
+      // If the shopper belongs to an organisation, the app reloads at once. It must know the next screen before that.
+      // Otherwise, this form would open again.
+      if (!this.session.isReloading) {
+        offer = await this.welcome.verifyAndGreetNewShopper(this.retailerData(), this.leadsTo);
+      }
       await this.announceAndLeave('Registration completed successfully', isOpen);
     });
     if (isDone && !this.session.isReloading) void offer?.();

@@ -9,6 +9,7 @@ import { roundCurrency } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
+import { Loyalty } from '../../loyalty/loyalty';
 import { checkCanUpdateTimeSlot } from '../../orders/edit/edit-policy';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
@@ -39,6 +40,7 @@ export class CartBar {
   protected readonly config = inject(Config);
   private readonly credit = inject(Credit);
   protected readonly edit = inject(OrderEdit);
+  protected readonly loyalty = inject(Loyalty);
   protected readonly orders = inject(Orders);
   protected readonly sync = inject(CartSync);
   protected readonly user = inject(User);

@@ -203,8 +203,8 @@ export class CartCtrl {
   protected get clubBanner(): string | undefined {
     const { isActive, clientConfig } = this.config.retailer?.loyaltyClubDriver ?? {};
     const { loyaltyClubCardId, loyaltyVerificationStatus } = this.user.settings;
-    if (!isActive || loyaltyClubCardId || hasMembershipInCart(this.cart) || !this.cart.total.actualLines)
-      return undefined;
+    const isInvited = isActive && !loyaltyClubCardId && !this.loyalty.isClosedToShopper;
+    if (!isInvited || hasMembershipInCart(this.cart) || !this.cart.total.actualLines) return undefined;
     const { mobileConnectToCardCheckout, mobileRegistrationCheckout } = clientConfig?.banners ?? {};
     return loyaltyVerificationStatus === 1 ? mobileConnectToCardCheckout : mobileRegistrationCheckout;
   }

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { provideUIRouter } from '@uirouter/angular';
+import { ORGANIZATION_TYPES } from '../../account/enums';
 import { LoginDialog } from '../../account/login-dialog';
 import type { UserLoyaltyClub } from '../../account/types';
 import { Session } from '../../account/session';
@@ -36,6 +37,7 @@ interface Visitor {
   coupons?: number;
   /** The types of the lines in the cart. */
   cart?: number[];
+  organizationTypeId?: number;
 }
 
 async function show(visitor: Visitor | undefined, isActive = true): Promise<string> {
@@ -81,6 +83,11 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
 it.each<[string, Visitor | undefined, string]>([
   ['invites a guest to join', undefined, 'Join us Join'],
   ['invites a shopper without a club to join', { clubs: [] }, 'Join us Join'],
+  [
+    'isn’t shown to a shopper who buys on credit for an organization',
+    { clubs: [], organizationTypeId: ORGANIZATION_TYPES.OBLIGO },
+    '',
+  ],
   ['isn’t shown to a shopper who is buying a membership', { clubs: [], cart: [CART_LINE_TYPES.REGISTER_LOYALTY] }, ''],
   [
     'tells a member with enough points how much money these are worth',

@@ -149,6 +149,7 @@ export class QvPointRedemption {
     const user = this.session.getUserLoginData() && (await this.user.getUserSettings());
     if (user && !user.id) return undefined;
     if (!user?.loyaltyClubs?.length) {
+      if (loyalty.isClosedToShopper) return undefined;
       const driver = loyalty.getRetailerClubDriver();
       // This is the club with the lowest id, because objects list numeric keys in ascending order.
       const [club] = Object.values((driver && driver.clientConfig?.loyaltyClubs) || {});

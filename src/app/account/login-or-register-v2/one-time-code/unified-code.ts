@@ -143,7 +143,7 @@ export class UnifiedCode extends CodeLogin {
         recaptchaHash: null,
         email: this.selectedUniqueEmail,
       });
-      return this.user.getUserSettings().catch((): UserSettings => ({}));
+      return session.runBeforeReload(() => this.user.getUserSettings().catch((): UserSettings => ({})));
     });
     if (!settings.isNeedJoinClub) return () => this.loggedIn.emit();
     return () => this.incomplete.emit({ type: SITE_USER_BUT_NOT_LOYALTY_MEMBER, settings });
