@@ -177,7 +177,7 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
   if (!branch || !area) return refuse({ error: 'Sorry, we do not deliver to your area' });
   const slot = findFreeSlot(state, area, body.deliveryTimeId);
   if (isSlotGone(state, branchId, body)) return refuse({ code: 'deliveryTimeNotAvailable' });
-  const wrong = findPaymentError(body.payments, amountDue(body, cartTotal(state, cart)));
+  const wrong = findPaymentError(state, body.payments, amountDue(body, cartTotal(state, cart)));
   if (wrong) return refuse({ error: wrong });
   const { methodId } = body.payments.at(-1)!;
   if (exceedsOfficeCredit(shopper, methodId, mainPaymentAmount(body, cartTotal(state, cart))))
@@ -220,10 +220,11 @@ const mainPaymentAmount = (body: Request, total: number): number =>
  * Returns an error if the payments before the main one exceed the total. The main payment comes last, and pays the
  * rest.
  */
-function findPaymentError(payments: Request['payments'], total: number): string | undefined {
+function findPaymentError({ retailer }: State, payments: Request['payments'], total: number): string | undefined {
   const main = payments.filter(({ isMain }) => isMain);
   if (main.length !== 1 || !payments.at(-1)!.isMain) throw malformed('one payment has to be the main one, the last');
-  if (main[0].creditCardId && !main[0].cvv) throw malformed('a stored card without its security code');
+  const isCvvAsked = retailer.settings['isCvvShownForCheckout'] !== 'false';
+  if (isCvvAsked && main[0].creditCardId && !main[0].cvv) throw malformed('a stored card without its security code');
   const parts = payments.slice(0, -1);
   if (parts.some(({ amount }) => !(amount! > 0))) throw malformed('a payment without an amount');
   const sum = parts.reduce((all, { amount }) => all + amount!, 0);

@@ -70,6 +70,21 @@ test('a cart that was scanned in a branch can’t be ordered 14 hours later', as
   await expect(page.getByRole('button', { name: 'Start Pick & Go' })).toBeVisible();
 });
 
+test('if the payment for a cart scanned in a branch fails, the shopper can pay for that cart again', async ({
+  page,
+  demo,
+}) => {
+  await scan(page, demo);
+  await expect(page).toHaveURL(/address$/);
+  const cartId = Math.max(...demo.state.carts.keys());
+  const request = { options: { branchId: 1, cartId, areaId: 108, deliveryMethod: 3 } };
+  const answer = { request, response: { error: { error: 'No' } } };
+  await page.route(/external-payment-data-cache/, route => route.fulfill({ json: answer }));
+  await clickLink(page, '/external-checkout-finish?externalPaymentKey=key');
+  await page.getByRole('button', { name: 'Back to payment' }).click();
+  await expect(page.getByRole('main')).toContainText('Cart no. 1007');
+});
+
 test('after paying for a cart scanned in a branch, “back” doesn’t return to the checkout', async ({ page, demo }) => {
   await scan(page, demo);
   const orderId = demo.state.orders.find(({ userId }) => userId === 501)!.id;

@@ -68,7 +68,7 @@ test.describe('in a shop that doesn’t store credit cards', () => {
     await fillCard(page.frameLocator('iframe'), '5566');
     const { payment } = (await sent).postDataJSON();
     await expect(dialog(page)).toContainText(`Order ID: ${order.id}`);
-    expect(payment.preAuthAmount).toBeCloseTo(order.totalAmount!);
+    expect(payment.preAuthAmount).toBe(order.totalAmount);
   });
 });
 

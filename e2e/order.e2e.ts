@@ -214,6 +214,7 @@ test.describe('paying with a digital wallet in another window', () => {
     const [order, ...others] = ordersSince(demo, before);
     expect(others).toEqual([]);
     await expect(page.getByText(String(order.id))).toBeVisible();
+    expect(demo.state.shoppers.find(({ id }) => id === order.userId)!.receiptTypeId).toBe(1);
     await page.getByRole('link', { name: 'Home page' }).click();
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });

@@ -220,6 +220,7 @@ test.describe('in a shop with several payment methods', () => {
         { name: 'CreditCard', paymentMethodId: 2, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'EBT', paymentMethodId: 9, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'TavPlus', paymentMethodId: 10, branchDeliveryTypeId: 1, isPrimary: true },
+        { name: 'TavPlusLight', paymentMethodId: 31, branchDeliveryTypeId: 1, isPrimary: true },
         { name: 'PayPal', paymentMethodId: 4, branchDeliveryTypeId: 1, isPrimary: true },
       ],
     },
@@ -247,7 +248,7 @@ test.describe('in a shop with several payment methods', () => {
     await expect(snap).toHaveAttribute('aria-invalid', 'false');
     await type(cash, '0');
 
-    await page.getByRole('radio', { name: 'Tav Plus' }).click();
+    await page.getByRole('radio', { name: 'Tav Plus', exact: true }).click();
     const number = page.getByLabel('Please enter your voucher number');
     const typeVoucher = async (digits: string) => {
       await type(number, digits);
@@ -267,6 +268,11 @@ test.describe('in a shop with several payment methods', () => {
     await addVoucher('55556666');
     // After the first tap, "Add voucher" takes the place of "Remove". The second tap mustn't hit it.
     await page.getByRole('button', { name: 'Remove', exact: true }).dblclick();
+    await addVoucher('55556666');
+    // A voucher of one kind can't pay as another kind.
+    await page.getByRole('radio', { name: 'Tav Plus Light' }).click();
+    await expect(page.getByRole('button', { name: 'Add voucher' })).toBeVisible();
+    await page.getByRole('radio', { name: 'Tav Plus', exact: true }).click();
     await addVoucher('55556666');
     await expect(page.locator('voucher-payment .total')).toContainText('₪18.90');
     expect(await placeOrder(page, demo)).toMatchObject({

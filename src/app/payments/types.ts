@@ -122,8 +122,8 @@ export interface PaymentDetails {
   authNum?: string;
 
   giftCards?: GiftCards;
-  /** A voucher, and the amount that it pays of this order. */
-  tavPlusCard?: GiftCardBalance & { amount?: number };
+  /** A voucher, its payment method, and the amount that it pays of this order. */
+  tavPlusCard?: GiftCardBalance & { amount?: number; method?: PaymentMethodName };
   /** The promo code that is in the field. Empty when it has been added. */
   promoCode?: string;
   /** The promo code that the back end has refused, and the reason. */

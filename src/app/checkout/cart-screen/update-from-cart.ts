@@ -152,7 +152,7 @@ export class UpdateFromCart {
       const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
-        preAuthAmount: shown,
+        preAuthAmount: roundCurrency(shown),
       });
       request.payment = payment;
       approve.push({ payment, options, take });

@@ -30,7 +30,7 @@ import { Outcome, thankYouText } from '../outcome';
 import { PROCESS } from '../step-order';
 import { ShopperRecord } from '../submission/shopper-record';
 
-const { DELIVERY, PICKUP, EXPRESS_DELIVERY } = DELIVERY_TYPES;
+const { DELIVERY, PICKUP, PICK_AND_GO, EXPRESS_DELIVERY } = DELIVERY_TYPES;
 
 /** Shows the result of a payment in an external wallet. If the payment failed, the shopper can often try again. */
 @Component({
@@ -105,7 +105,9 @@ export class ExternalCheckoutFinishCtrl {
     try {
       // If the payment has succeeded meanwhile, the shopper must not pay again.
       if (this.isOpen && (await this.showNewResult())) return;
-      const { area } = await this.times.getTimes([DELIVERY, PICKUP, EXPRESS_DELIVERY], {
+      // With the other types, the back end would find an area for a home delivery instead of the pick-and-go one.
+      const types = options.deliveryMethod === PICK_AND_GO ? PICK_AND_GO : [DELIVERY, PICKUP, EXPRESS_DELIVERY];
+      const { area } = await this.times.getTimes(types, {
         areaId: options.areaId,
         cartId: this.cart.serverCartId,
         startDate: startOfSlotWeek(options.deliveryTimeDate, this.times.now()),

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
+import { quietly } from '../../frame/quietly';
 import { isIos } from '../../frame/shell/is-ios';
 import { WaitingWindow } from '../../payments/waiting-window';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
@@ -27,10 +28,13 @@ export class BitCheckout {
     else (this.waiting.takeWindow() ?? window).location.href = url;
   }
 
-  private async startPayment({ receiptOption: _, ...request }: OrderRequest): Promise<string> {
+  private async startPayment({ receiptOption, ...request }: OrderRequest): Promise<string> {
     const { uid, token } = this.session.getUserLoginData()!;
     // The wallet may still be open after an earlier tap. Cancel that payment, so that the shopper can't pay twice.
     await this.external.deleteOwnPayment();
+    // The request below can't contain the kind of receipt, so the back end takes it from the shopper's account.
+    const account = { method: 'PATCH', url: 'retailers/:rid/users/:uid', data: { receiptOption } };
+    if (receiptOption) quietly(this.api.request(account, { fireAndForgot: true }));
     const answer = await this.api.request<{ externalPaymentKey: string; iosRedirect: string; androidRedirect: string }>(
       {
         method: 'POST',

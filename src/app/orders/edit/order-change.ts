@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { AgeCheck } from '../../cart/age-check';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { roundCurrency } from '../../frame/filters/currency';
@@ -42,6 +43,7 @@ export interface ChangeAnswer extends CancelAnswer {
 /** Pays for a change of a placed order and sends it. All screens that change orders use this. */
 @Injectable({ providedIn: 'root' })
 export class OrderChange {
+  private readonly ageCheck = inject(AgeCheck);
   private readonly api = inject(Api);
   private readonly attempt = inject(OrderAttempt);
   private readonly cart = inject(Cart);
@@ -68,6 +70,8 @@ export class OrderChange {
     { total, approve = [] }: Pick<Purchase<ChangeAnswer>, 'total' | 'approve'>,
   ): Promise<Ending<ChangeAnswer>> {
     const { newCartId: cartId, newAreaDeliveryTimeId, newDate, payment, payments } = data;
+    // Another device may have added products with an age limit since the shopper left the cart.
+    if (cartId && !(await this.ageCheck.confirmCart())) return { is: 'given up' };
     const slot = { deliveryTimeId: newAreaDeliveryTimeId ?? undefined, deliveryTimeDate: newDate ?? undefined };
     const url = cartId
       ? '/v2/retailers/:rid/branches/:bid/users/:uid/_checkoutUpdate'

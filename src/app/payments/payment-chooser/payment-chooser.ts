@@ -245,6 +245,8 @@ export class PaymentChooser implements OnInit {
     const details = this.paymentDetails();
     if (name === CREDIT_CARD) details.ebt = {};
     if (isStandAlone && name !== EBT) details.giftCards = {};
+    // A voucher of one kind can't pay as another kind.
+    if (isVoucher(name) && details.tavPlusCard?.method !== name) details.tavPlusCard = undefined;
     details.paymentMethod = name;
     details.isStandAlonePaymentMethod = isStandAlone;
   }

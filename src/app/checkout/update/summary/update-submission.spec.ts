@@ -46,6 +46,8 @@ interface Setup {
   isOrderedOnPage?: boolean;
   /** How many PIN pages the shopper completes before they close one. */
   pins?: number;
+  /** The age limit of a product that another device has added. */
+  ageLimit?: number;
 }
 
 interface Released {
@@ -62,6 +64,7 @@ async function submit(setup: Setup) {
     isEdit = true,
     dearerBy = 0,
     pins = Infinity,
+    ageLimit: ageRestriction,
     isOrderedOnPage: creditCardSupportsExternalPaymentFlow = false,
   } = setup;
   const sent: Record<string, unknown>[] = [];
@@ -88,9 +91,12 @@ async function submit(setup: Setup) {
   const none = { finalPriceWithTax: 0 };
   const total = { calculating: false, finalPriceWithTax: 100, serviceFee: none, deliveryCost: none };
   const clear = vi.fn(async () => ({}));
+  const lines: Record<string, object> = { beer: { id: 'beer', product: { branch: { ageRestriction } } } };
   const cart = {
     total,
-    lines: {},
+    lines,
+    getLines: () => Object.values(lines),
+    removeLine: ({ id }: { id: string }) => delete lines[id],
     keepSeparate: () => undefined,
     isSynced: true,
     serverCartId: 9,
@@ -227,6 +233,7 @@ it.each<[string, Setup, object]>([
     { dearerBy: 5 },
     { ...kept, sent: [], told: 1, released: 't' },
   ],
+  ['asks for their age if another device has added beer', { ageLimit: 18 }, { ...done, asked: 1 }],
   ['continues the edit if the update is refused', { answers: [refused] }, { ...kept, told: 1 }],
   [
     'ends the edit if the back end fails with an error text',

@@ -112,7 +112,7 @@ export class VoucherPayment {
     }
     const details = this.details();
     const { balance, token, lastFourDigits } = voucher;
-    details.tavPlusCard = { balance, token, lastFourDigits };
+    details.tavPlusCard = { balance, token, lastFourDigits, method: details.paymentMethod };
     details.tavPlusCard.amount = voucherLimit(details, basicBill(this.cart.total));
   }
 
