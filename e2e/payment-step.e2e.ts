@@ -311,6 +311,18 @@ test.describe('if shoppers can pay with food stamps or PayPal', () => {
     await openPaymentStep(page, demo);
     await expect(page.getByRole('heading', { name: 'Your PayPal accounts' })).toBeVisible();
   });
+
+  test('the symbol of the currency doesn’t cover the amount, even if it has three letters', async ({ page, demo }) => {
+    const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
+    rice.branch.isEbtEligible = true;
+    dana(demo).ebtCards = [{ id: 61, lastFourDigits: '6161' }];
+    demo.state.retailer['currencySymbol'] = 'KWD';
+    await openPaymentStep(page, demo);
+    const amount = page.getByLabel('Amount to pay').first();
+    const symbol = (await page.getByText('KWD', { exact: true }).first().boundingBox())!;
+    const padding = await amount.evaluate(input => parseFloat(getComputedStyle(input).paddingLeft));
+    expect(symbol.x + symbol.width).toBeLessThan((await amount.boundingBox())!.x + padding);
+  });
 });
 
 test.describe('for a pickup order', () => {

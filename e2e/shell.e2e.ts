@@ -129,7 +129,7 @@ test.describe('the header and the bottom bar', () => {
       'cart-home': shortcut('cart-home', 'My basket'),
     },
   });
-  test.use({ retailer: { mobileNavbarSettings } });
+  test.use({ retailer: { mobileNavbarSettings }, settings: { searchText: { 5: 'Chercher chez {Store name}' } } });
 
   test('contain the links, texts and icons that the retailer has chosen', async ({ page, inApp }) => {
     test.skip(inApp, 'In the phone app, the scanner takes the place of the cart');
@@ -141,6 +141,15 @@ test.describe('the header and the bottom bar', () => {
     await expect(bar(page).locator('[aria-current=page]')).toHaveText('Basket');
     await page.getByRole('button', { name: 'More' }).tap();
     await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
+  });
+
+  test('use another language’s texts, icons and placeholders if there are none in the shopper’s', async ({ page }) => {
+    await page.addInitScript(() => (localStorage['zentaroLanguageId'] = '5'));
+    await page.goto('/');
+    await expect(bar(page).getByText('Start')).toBeVisible();
+    await expect(bar(page).locator('img').first()).toHaveAttribute('src', /Start-selected/);
+    await expect(page.getByRole('button', { name: 'More' }).locator('img')).toHaveAttribute('src', /More/);
+    await expect(page.getByRole('search').locator('input')).toHaveAttribute('placeholder', /^Chercher chez Green/);
   });
 });
 

@@ -59,6 +59,17 @@ describe('searching areas by name', () => {
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
   });
 
+  it.each([
+    ['Málaga', 'malaga'],
+    ['Saint-Étienne', 'saint etienne'],
+    ['L’Hospitalet', "l'hosp"],
+    ['Королёв', 'королев'],
+    ['6100', '٦١٠'],
+  ])('suggests %s for “%s”', async (name, typed) => {
+    const areas = service([retailer(1, [branch(1, [area(1, { name }), area(2)])])]);
+    expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, typed)).toEqual([name]);
+  });
+
   it('suggests at most eight names', async () => {
     const areas = service([retailer(1, [branch(1, [area(1, names(...'abcdefghij'))])])]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual([...'abcdefgh']);

@@ -3,6 +3,7 @@ import { Api } from '../frame/api/api';
 import type { ApiOptions, RequestError } from '../frame/api/types';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { loadWithRetries } from '../frame/later';
+import { normalizeText } from '../frame/typed';
 import { constructAdrsText1 } from './address-parts';
 import { AreaIndex, indexAreas, isOpen, isServable, visibleBranches } from './area-index';
 import {
@@ -209,7 +210,7 @@ export class QvDeliveryAreasService {
 
   isAreaMatchTerm(area: IndexedArea, term?: string): boolean {
     const texts = [area.name, this.getAreaAddressText(area), area.branch.name];
-    return !term || texts.some(text => text?.toLowerCase().includes(term.toLowerCase()));
+    return !term || texts.some(text => text && simplify(text).includes(simplify(term)));
   }
 
   /**
@@ -274,8 +275,9 @@ export class QvDeliveryAreasService {
   /** Returns the first eight names that contain the text, in alphabetical order. */
   private async suggestNames(text = '', filter: (area: Area) => boolean = () => true): Promise<string[]> {
     const { byName } = await this.index.get();
+    const typed = simplify(text);
     return [...byName]
-      .filter(([key, { areas }]) => key.includes(text.toLowerCase()) && areas.some(filter))
+      .filter(([key, { areas }]) => simplify(key).includes(typed) && areas.some(filter))
       .map(([, { name }]) => name)
       .sort((a, b) => a.localeCompare(b, undefined, { sensitivity: 'accent' }))
       .slice(0, 8);
@@ -289,6 +291,14 @@ interface AreasAnswer extends Omit<AreaSearchResult, 'areas' | 'hasStreetNumber'
 interface TimeTypesAnswer {
   areas: { id: number; deliveryTimeTypes: DeliveryTimesType[] }[];
 }
+
+/** Converts a name to the form in which shoppers may type it: "saint etienne" for "Saint-Étienne". */
+export const simplify = (name: string): string =>
+  normalizeText(name)
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .replace(/[\p{P}\s]+/gu, ' ')
+    .toLowerCase();
 
 const isDelivery = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.DELIVERY;
 const isPickup = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.PICKUP;

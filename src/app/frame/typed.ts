@@ -2,7 +2,7 @@
  * Removes blanks at both ends and invisible characters, which phones copy together with a number. Converts Arabic and
  * Persian digits.
  */
-const normalizeText = (text: string): string =>
+export const normalizeText = (text: string): string =>
   text
     .replace(/\p{Cf}/gu, '')
     .replace(/[٠-٩۰-۹]/g, digit => String(digit.charCodeAt(0) % 16))

@@ -13,7 +13,7 @@ export const specialName = ({ names, description = '' }: Special): string =>
 export const specialTag = ({ names }: Special): string =>
   (arePricesWithoutDeposit() && name(names, 'promotionTagWithoutDeposit')) || name(names, 'promotionTag');
 
-export const specialLimit = ({ names }: Special): string => names?.[display.language.id]?.limitText ?? '';
+export const specialLimit = ({ names }: Special): string => name(names, 'limitText');
 
 /** Returns who a special is for, such as "Club members". Empty if it is for everyone. */
 export function specialAudience({ icons, loyaltyClubsIds }: Special): string {

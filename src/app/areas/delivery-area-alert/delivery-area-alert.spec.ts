@@ -26,7 +26,7 @@ it('finds an area by the first letters of its name, or of a town in it', async (
   const found = dialog.querySearch();
   dialog.searchText = 'HAI';
   expect((await found).map(({ name }) => name)).toEqual(['Haifa', 'haifa Port']);
-  for (const [text, name] of Object.entries({ kiry: 'Kiryat Bialik', חיפ: 'חיפה' })) {
+  for (const [text, name] of Object.entries({ kiry: 'Kiryat Bialik', 'kíryat-b': 'Kiryat Bialik', חיפ: 'חיפה' })) {
     dialog.searchText = text;
     expect(await dialog.querySearch()).toMatchObject([{ id: 7, name }]);
   }

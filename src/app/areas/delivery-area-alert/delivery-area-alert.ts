@@ -10,6 +10,7 @@ import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChooseAreaDialog } from '../choose-area-dialog';
+import { simplify } from '../delivery-areas';
 import { DELIVERY_TYPES } from '../enums';
 
 /**
@@ -117,8 +118,8 @@ export class DeliveryAreaAlert {
 
   readonly querySearch = async (): Promise<Area[]> => {
     const areas = await this.areas;
-    const text = this.searchText.trim().toLowerCase();
-    const isMeant = ({ name }: { name?: string }) => !!name?.toLowerCase().startsWith(text);
+    const text = simplify(this.searchText.trim());
+    const isMeant = ({ name }: { name?: string }) => !!name && simplify(name).startsWith(text);
     // Search the other names of each area, too, such as its towns, because shoppers may not know the name of the area.
     const found = areas.flatMap(area => {
       const named = [area, ...(area.names ?? [])].find(isMeant);

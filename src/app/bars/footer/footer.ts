@@ -6,6 +6,7 @@ import { Offers } from '../../catalog/specials/offers';
 import { retryOutages } from '../../frame/api/at-last';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
+import { name } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import { Navigation, Shortcut } from '../../frame/navigation';
@@ -179,11 +180,10 @@ export class AppFooter {
     const shown = (!this.isNative && scans && shortcut.additionalField) || shortcut;
     const key = shown === shortcut ? shortcut.shortcutTo : 'cart';
     const look = key === this.markedIcon ? 'selected' : 'unselected';
-    const { culture } = this.config.language;
     return {
       key,
-      label: shown.displayName?.[culture] ?? '',
-      picture: shown.iconSvg?.[look]?.[culture],
+      label: name(shown.displayName),
+      picture: name(shown.iconSvg?.[look]),
       color: this.navigation.mobileNavbarConfig.colors?.[look],
       badge: { cart: this.cart.total.lines, coupons: this.navigation.numberOfCoupons }[key],
       scans: scans && this.isNative,

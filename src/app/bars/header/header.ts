@@ -10,7 +10,7 @@ import type { AutocompleteChoice } from '../../frame/widgets/autocomplete/autoco
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { fetchPart } from '../../frame/fetch-part';
-import { shopTitle } from '../../frame/filters/name';
+import { NamePipe, name, shopTitle } from '../../frame/filters/name';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { tryParseJson } from '../../frame/json';
@@ -39,6 +39,7 @@ const SEARCH = 'app.search';
     IconButton,
     ImagePipe,
     ItemLimitWarning,
+    NamePipe,
     NgTemplateOutlet,
     QvIcon,
     QvSearchAutocomplete,
@@ -113,7 +114,9 @@ export class AppHeader {
     const { retailer, language } = this.config;
     const shop = shopTitle();
     const own = tryParseJson<Record<number, string>>(retailer?.settings.searchText, {})[language.id];
-    if (own) return own.replace(translate('searchtext_storename_placeholder'), () => shop);
+    const slot = translate('searchtext_storename_placeholder');
+    // The retailer may have written the placeholder for the shop's name in another language.
+    if (own) return own.replace(own.includes(slot) ? slot : /\{.+?\}/, () => shop);
     // In a right-to-left language, a long text would hide the beginning of a name in Latin letters, so the name is left
     // out. On the home screen, the input is wider.
     const isCut = !this.isHome && language.direction === 'rtl' && /[a-z]/i.test(shop);
@@ -121,10 +124,8 @@ export class AppHeader {
   }
 
   /** Returns the URL of the retailer's own icon. There is another version of it for the top of the home screen. */
-  protected iconUrl({ iconSvg }: Shortcut): string | undefined {
-    const { selected, unselected } = iconSvg ?? {};
-    const { culture } = this.config.language;
-    return (this.isHome && this.root.isAtTop ? unselected : selected)?.[culture];
+  protected iconUrl({ iconSvg }: Shortcut): string {
+    return name(this.isHome && this.root.isAtTop ? iconSvg?.unselected : iconSvg?.selected);
   }
 
   protected shortcut(key: string): Shortcut {

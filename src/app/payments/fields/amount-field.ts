@@ -11,7 +11,7 @@ import { TypedAs } from '../../frame/widgets/typed-as';
   template: `
     <label class="field">
       <span>{{ 'Amount to pay' | translate }}</span>
-      <span class="box">
+      <span class="box" [style.--letters]="symbol.length">
         <span>{{ symbol }}</span>
         <input
           typedAs="money"
@@ -48,13 +48,14 @@ import { TypedAs } from '../../frame/widgets/typed-as';
     }
 
     input {
-      padding-inline-start: var(--s8);
+      /* Leaves room for symbols such as "KWD". */
+      padding-inline-start: calc(var(--s5) + var(--letters) * 1.4ch);
       font-variant-numeric: tabular-nums;
     }
   `,
 })
 export class AmountField {
-  protected readonly symbol = inject(Config).retailer?.currencySymbol;
+  protected readonly symbol = inject(Config).retailer?.currencySymbol ?? '';
   readonly inputId = input.required<string>();
   readonly amount = model<number | null>();
   /** What is wrong with the amount. Shown below the field. */
