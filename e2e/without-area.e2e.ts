@@ -121,7 +121,9 @@ test.describe('a visitor who hasn’t chosen a delivery area', () => {
     const [closed, ...open] = createRetailer().branches;
     test.use({
       settings: { chooseAreaOnEnterSite: true, chooseAreaPopupDisabledUrls: '/specials' },
-      retailer: { branches: [{ ...closed, isDisabled: true }, ...open] },
+      retailer: {
+        branches: [{ ...closed, isDisabled: true }, { ...closed, id: 9, isInstitutional: true }, ...open],
+      },
     });
 
     test('sees the specials of the first open branch', async ({ page }) => {

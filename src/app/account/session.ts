@@ -346,8 +346,8 @@ export class Session {
   }
 
   /**
-   * Runs `work` before a reload that is about to come, for example because the shopper who has just logged in belongs to
-   * an organisation. For work that decides which screen opens after the reload.
+   * Runs `work` before a reload that is about to come, for example because the shopper who has just logged in belongs
+   * to an organisation. For work that decides which screen opens after the reload.
    */
   async runBeforeReload<T>(work: () => Promise<T>): Promise<T> {
     const isDue = !!this.reloadTimer;

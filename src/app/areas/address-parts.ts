@@ -24,7 +24,8 @@ const SOURCES: Record<keyof AddressParts, [name: 'long_name' | 'short_name', ...
   zipCode: ['long_name', TYPES.ZIP_CODE],
   country: ['long_name', TYPES.COUNTRY],
   countryCode: ['short_name', TYPES.COUNTRY],
-  city: ['long_name', TYPES.LOCALITY, TYPES.SUB_LOCALITY, TYPES.ADMIN_AREA_LV2, TYPES.POSTAL_TOWN],
+  // In Britain, the second level is the county, such as "West Sussex", so the postal town comes first.
+  city: ['long_name', TYPES.LOCALITY, TYPES.SUB_LOCALITY, TYPES.POSTAL_TOWN, TYPES.ADMIN_AREA_LV2],
   state: ['short_name', TYPES.ADMIN_AREA_LV1],
 };
 

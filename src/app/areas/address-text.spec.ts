@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
+import { toMapAddress } from './address-parts';
 import { AddressService } from './address-service';
 import { compiledUserAddress, getAddressFromAutocomplete } from './address-text';
 import { getCountries, getCountryAutocompleteOptions, getCountryCode } from './countries';
@@ -21,6 +22,17 @@ it('reads the city, street and zip code of a suggested address', () => {
     text1: 'Milsom St',
     text2: 'Milsom St',
   });
+});
+
+it('fills in the postal town of a British address as its city, and not the county', () => {
+  const address_components = [component('Kent', 'administrative_area_level_2'), component('Ashford', 'postal_town')];
+  const place = {
+    address_components,
+    geometry: { location: { lat: 51, lng: 1 } },
+    place_id: '',
+    formatted_address: '',
+  };
+  expect(toMapAddress(place).city).toBe('Ashford');
 });
 
 it('writes an address in one line, such as “3 Milsom St Bath”', () => {

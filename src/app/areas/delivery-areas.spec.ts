@@ -57,6 +57,7 @@ describe('searching areas by name', () => {
     const areas = service([town]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual(['3100', 'Acre', 'Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
+    expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'A’I')).toEqual(['Haifa']);
   });
 
   it.each([
@@ -79,6 +80,7 @@ describe('searching areas by name', () => {
     ['a delivery area, but no pickup point, by one of its names', 'haifa', [10]],
     ['an area by its main name', 'AREA 10', [10]],
     ['an area that has only one name', 'acre', [12]],
+    ['an area even if its name is typed with other spaces and apostrophes', '3 1’00', [10]],
     ['no area that is only for shopping in a branch', 'nowhere', []],
     ['no area if nothing is typed', '', []],
   ])('finds %s', async (_, text, ids) => {
@@ -188,6 +190,11 @@ it('if an address has both a city and a district, fills in the district as the c
     component('Haifa', 'locality', 'political'),
   ]);
   expect(address).toEqual({ city: 'Old town', text1: '5 Main st', zipCode: undefined });
+});
+
+it('fills in the postal town as the city if the address has no other', () => {
+  const town = { long_name: 'London', short_name: 'London', types: ['postal_town'] };
+  expect(service([retailer(1, [])]).addressComponentsToQvAddress([town]).city).toBe('London');
 });
 
 it('writes a typed address in the order of its country', () => {

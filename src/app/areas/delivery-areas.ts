@@ -188,7 +188,8 @@ export class QvDeliveryAreasService {
     const street = (premise ? premise + ' ' : '') + route;
     const country = components.find(({ types }) => types.includes('country'))?.short_name ?? '';
     return {
-      city: parts['sublocality'] ?? parts['locality'],
+      // British and Swedish addresses have a postal town instead of a locality.
+      city: parts['sublocality'] ?? parts['locality'] ?? parts['postal_town'],
       // In the country's order, or the maps service wouldn't recognize the address in the checkout.
       text1: constructAdrsText1(country, number, street, street || number).value,
       zipCode: parts['postal_code'],
@@ -292,23 +293,25 @@ interface TimeTypesAnswer {
   areas: { id: number; deliveryTimeTypes: DeliveryTimesType[] }[];
 }
 
-/** Converts a name to the form in which shoppers may type it: "saint etienne" for "Saint-Étienne". */
+/**
+ * Removes case, accents, spaces and punctuation, because shoppers may type "saint etienne" for "Saint-Étienne",
+ * "SW1A1AA" for "SW1A 1AA", or "Ra’anana" with another apostrophe.
+ */
 export const simplify = (name: string): string =>
   normalizeText(name)
     .normalize('NFD')
-    .replace(/\p{M}/gu, '')
-    .replace(/[\p{P}\s]+/gu, ' ')
-    .toLowerCase();
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
 
 const isDelivery = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.DELIVERY;
 const isPickup = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.PICKUP;
 
 function areasNamed(text: string, { byName }: AreaIndex): IndexedArea[] {
   const key = text.toLowerCase();
+  const entries = key ? [...byName.values()] : [];
   const entry =
     byName.get(key) ??
-    [...(key ? byName.values() : [])].find(({ areas }) =>
-      areas.some(area => isDelivery(area) && area.name?.toLowerCase() === key),
-    );
+    entries.find(({ areas }) => areas.some(area => isDelivery(area) && area.name?.toLowerCase() === key)) ??
+    entries.find(({ name, areas }) => simplify(name) === simplify(text) && areas.some(isDelivery));
   return entry?.areas.filter(isDelivery) ?? [];
 }

@@ -1,13 +1,14 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
-import { isOpen } from '../areas/area-index';
+import { isOpen, visibleBranches } from '../areas/area-index';
 import { isAtPaymentScreen } from '../areas/asked-later';
 import { AREA_KEY, ChosenArea, isStoredAreaChosen } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area/area-choice';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
+import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { roundQuantity, isProduct } from '../cart/line';
 import type { CartLine } from '../cart/types';
@@ -101,12 +102,17 @@ export class AreaPrompts {
     return !!closed;
   }
 
-  /** Chooses the first area of the first open branch, for pages on which the area dialog mustn't open. */
+  /**
+   * Chooses the first area of the first branch that is open to the shopper, for pages on which the area dialog mustn't
+   * open.
+   */
   private setDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
-    const branch = retailer?.branches.find(isOpen);
+    if (!retailer) return undefined;
+    const own = this.injector.get(Session).getUserLoginData()?.organizationBranches ?? null;
+    const branch = visibleBranches(retailer, own).find(isOpen);
     const area = branch?.areas?.[0];
-    if (!retailer || !area) return undefined;
+    if (!area) return undefined;
     this.chosen.setBranch(branch);
     this.chosen.branchAreaName = area.name;
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);

@@ -129,6 +129,26 @@ it.each([
   expect(form.isDisabled('city')).toBe(isClosed);
 });
 
+it.each([
+  ['7', true],
+  ['12A', false],
+  [undefined, false],
+])(
+  'if the lookup locks its addresses, and has found the house number %s, the field is disabled: %s',
+  async (...row) => {
+    const [houseNumber, isDisabled] = row;
+    const settings = { ...lookup, activeZipProvider: { name: 'Other', isLockedAddress: true } };
+    const { form, design } = await open({
+      retailer: { deliveryAreaMethod: CITY },
+      settings,
+      address: { zipCode: '88' },
+    });
+    design.dialog.mockResolvedValueOnce({ city: 'Haifa', street: 'Herzl', houseNumber } as never);
+    await form.openAutocompleteAddress(new Event('click'));
+    expect([form.isDisabled('street'), form.isDisabled('houseNumber')]).toEqual([true, isDisabled]);
+  },
+);
+
 it('an address that was found by its zip code is saved with its street and house number', async () => {
   const home = { city: 'Haifa', text1: '5 Herzl', street: 'Herzl', houseNumber: '5', lat: 1, lng: 2 };
   const retailer = { deliveryAreaMethod: GOOGLE_MAPS };
@@ -152,8 +172,8 @@ it.each([
   expect(address).toMatchObject(hidden);
 });
 
-it('choosing another city in the account clears the stored zip code, but not a typed one', async () => {
-  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331' };
+it('choosing another city in the account clears the stored zip code and state, but not a typed zip code', async () => {
+  const stored = { city: 'Eilat', street: 'Herzl', houseNumber: '5', zipCode: '331', state: 'South' };
   const setup = { retailer: { deliveryAreaMethod: CITY }, address: { ...stored }, stored, isAccount: true };
   const { place, address } = await open(setup);
   const zipCodeIn = async (city: string) => {
@@ -162,7 +182,9 @@ it('choosing another city in the account clears the stored zip code, but not a t
     return address.zipCode;
   };
   expect(await zipCodeIn('Haifa')).toBe('');
+  expect(address.state).toBe('');
   expect(await zipCodeIn('Eilat')).toBe('331');
+  expect(address.state).toBe('South');
   address.zipCode = '332';
   expect(await zipCodeIn('Haifa')).toBe('332');
 });
@@ -272,6 +294,7 @@ describe('address form with the maps service', () => {
 
   it.each([
     ['accepts a city and an address that the maps service knows', { city: 'ha ifa', text1: 'HERZL 5' }, undefined],
+    ['accepts an address with another apostrophe', { city: 'Haifa', text1: 'Her’zl 5' }, undefined],
     ['shows an alert if the maps service doesn’t know the city', { city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
     ['shows an alert if the maps service doesn’t know the address', { city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
     [

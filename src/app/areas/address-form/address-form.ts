@@ -261,7 +261,9 @@ export class AddressForm {
     if (key === 'address' && address.isDisabledAddressField) return true;
     const isOfLookup = !['zipLookup', 'zipCode', 'comments'].includes(key);
     if (!rules.isZipCodeLookup || !isOfLookup) return false;
-    const isLocked = rules.isLockedAddress && !['entrance', 'floor', 'apartment'].includes(key);
+    // The lookup may have found no house number, or one that this form doesn't accept, such as "12A".
+    const isNumberUnknown = key === 'houseNumber' && !Number(place.backupAddress.houseNumber);
+    const isLocked = rules.isLockedAddress && !isNumberUnknown && !['entrance', 'floor', 'apartment'].includes(key);
     return isLocked || (!hasAddressDetails && !address[FIELDS[key].property]);
   }
 

@@ -286,7 +286,10 @@ export class AddressPlace {
       if (field === 'text1') this.isDropPinAddress = this.isDropPinAddressNotDetected = false;
       if (rules.isUseGMapDeliveryMethod && !isSame(address.text1, before.text1)) Object.assign(address, NO_HOUSE);
       Object.assign(address, NOWHERE, TYPED);
-      if (field === 'city') this.updateZipCodeForCity();
+      if (field === 'city') {
+        this.updateZipCodeForCity();
+        this.updateHiddenState();
+      }
       this.saveBackup();
     }
     this.restoreLocationIfUnchanged();
@@ -302,6 +305,14 @@ export class AddressPlace {
     if (!stored?.zipCode || rules.isAddressFilteringZipCodeMode || rules.isZipCodeLookup) return;
     if (isSame(address.city, stored.city)) address.zipCode ||= stored.zipCode;
     else if (isSame(address.zipCode, stored.zipCode)) address.zipCode = '';
+  }
+
+  /** Does the same for the state, but only if the form has no field in which the shopper could correct it. */
+  private updateHiddenState(): void {
+    const { address, rules, storedAddress: stored } = this;
+    if (rules.isRetailersForm && rules.addressFormSettings['state']?.isEnabled) return;
+    const state = isSame(address.city, stored?.city) ? stored?.state : '';
+    if (address.state || state) address.state = state;
   }
 
   /** If the address is the same as in the shopper's account, restores the coordinates, street and house number. */
@@ -377,4 +388,5 @@ export class AddressPlace {
 const isSame = (a?: string | null, b?: string | null) =>
   (a ?? '').trim().toLowerCase() === (b ?? '').trim().toLowerCase();
 
-const normalise = (text: string) => text.toLowerCase().replace(/\s/g, '');
+/** Ignores spaces, and apostrophes, because a phone may write "l’Église" where the maps service has "l'Église". */
+const normalise = (text: string) => text.toLowerCase().replace(/[\s'‘’]/g, '');

@@ -62,6 +62,20 @@ it('says that no area was found if neither the typed name nor the only similar o
 });
 
 it.each([
+  ['the first area that a search has found', CHOOSE_AREA_MODE.TYPE_AREA, 1],
+  [
+    'all areas if the shopper has to choose from those of several retailers',
+    CHOOSE_AREA_MODE.CHOOSE_RETAILER,
+    undefined,
+  ],
+])('if the retailer hides the names of its branches, offers %s', (_, chooseAreaMode, single) => {
+  const { ctrl } = create();
+  Object.assign(TestBed.inject(Config), { retailer: { settings: { isHiddenBranchName: true } } });
+  const foundAreas = [1, 2].map(id => ({ id, deliveryTypeId: 1 }) as IndexedArea);
+  expect(Object.assign(ctrl, { chooseAreaMode, foundAreas }).singleArea?.id).toBe(single);
+});
+
+it.each([
   ['removes the products that express delivery doesn’t accept', async () => false, 1],
   ['removes no products if the change of the area fails', () => Promise.reject(new Error('An outage')), 0],
 ])('choosing an area for express delivery %s', async (_name, take, times) => {

@@ -235,6 +235,8 @@ export class ChooseAreaCtrl {
   }
 
   isBranchNameHidden(): boolean {
+    // The list of all retailers' areas isn't the result of a search, so the shopper has to choose from it.
+    if (this.chooseAreaMode === CHOOSE_AREA_MODE.CHOOSE_RETAILER) return false;
     const [first] = this.foundAreas;
     const isHidden = this.config.retailer?.settings.isHiddenBranchName;
     return !!isHidden && !!first && first.deliveryTypeId !== DELIVERY_TYPES.PICKUP;

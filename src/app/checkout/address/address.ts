@@ -29,7 +29,7 @@ import type { AddressDetails, BranchArea, ValidationResult } from '../types';
 import { GivenDetails, restoreAndPersistDetails } from './given-details';
 import { MobileInput } from './mobile-input/mobile-input';
 import { OrderPhone } from './order-phone';
-import { completeStoredAddress } from './stored-address';
+import { completeStoredAddress, typedCity } from './stored-address';
 
 /** The checkout step in which the shopper enters who gets the order, and where. */
 @Component({
@@ -113,7 +113,7 @@ export class CheckoutAddressCtrl {
     const known = { ...address, addressId, friendlyName: name };
     if (checkAddressFields(known) || retailer.settings.autocompleteAddressField) return known;
     const { area, components } = storedTypedPlace();
-    const typed = components ? this.areas.addressComponentsToQvAddress(components) : { city: area ?? '' };
+    const typed = components ? this.areas.addressComponentsToQvAddress(components) : { city: typedCity(area) };
     return { ...known, ...typed };
   }
 

@@ -29,6 +29,11 @@ export class AreaHandOver {
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
 
+  /** Whether the area's branch is open, and the shopper's organisation may use it. */
+  isPossible({ branchId = this.chosen.branch?.id, retailerId }: HandedArea): boolean {
+    return !!this.branchChoice.findUsableBranch(branchId!, retailerId);
+  }
+
   /** Moves the shopper to the area. If it belongs to another branch, the app reloads. */
   async moveShopperTo(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
     const { config } = this;
@@ -42,7 +47,11 @@ export class AreaHandOver {
     const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.makeBranchOwn();
     config.multiRetailers.hasCookie = true;
-    if (retailerId !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
+    if (retailerId !== config.retailerId) {
+      // Otherwise, the app would open the current retailer's shop again after the reload.
+      await this.areas.setRetailerIdCookie(retailerId);
+      this.reload.clearLocalStorage(OF_RETAILER);
+    }
     storeTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });

@@ -72,7 +72,7 @@ async function create({
       SmallestOrder,
       AddressPlace,
       { provide: AddressService, useValue: { isEnabledAddressSetting: async () => ({ isEnabled: false }) } },
-      { provide: AreaHandOver, useValue: { moveShopperTo } },
+      { provide: AreaHandOver, useValue: { moveShopperTo, isPossible: ({ branchId = 1 }) => branchId !== 9 } },
       { provide: Orders, useValue: { getLastOrder } },
     ],
   });
@@ -138,6 +138,15 @@ it.each([
   expect([pass, confirm].map(({ mock }) => mock.calls.length)).toEqual([passed, asked]);
 });
 
+it('says that the shop doesn’t deliver to the address if only a branch that the shopper can’t use does', async () => {
+  const { delivery, pass } = await create({
+    failure: { statusCode: 303, response: { areas: [{ id: 201, branchId: 9 }] } },
+    settings: { isHiddenBranchName: true },
+  });
+  expect(await delivery.getDeliveryTimes()).toEqual({ msg: expect.stringContaining("we don't deliver") });
+  expect(pass).not.toHaveBeenCalled();
+});
+
 it.each([
   ['the slots', false, QvDeliveryTimesService, 'getTimes', { statusCode: 303, response: { areas: [{ id: 201 }] } }],
   ['the retailer’s rules for addresses', false, AddressService, 'isEnabledAddressSetting', { isEnabled: false }],
@@ -173,14 +182,17 @@ it.each([
   expect([await found, dialog.mock.calls.length]).toEqual([{}, told]);
 });
 
-it('if several addresses match the typed one, the order gets the one that the shopper chooses', async () => {
+it.each([
+  ['the one that the shopper chooses', '1 Main St', '1 Main St'],
+  ['the typed house number if the chosen one has none', 'Main St', 'Dizengoff 1'],
+])('if several addresses match the typed one, the order gets %s', async (_, text1, line) => {
   const { delivery, dialog, draft, requests } = await create({
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
   });
-  dialog.mockResolvedValue({ address: { text1: '1 Main St', lat: 40, lng: -74 }, externalPlaceId: 'x' } as never);
+  dialog.mockResolvedValue({ address: { text1, lat: 40, lng: -74 }, externalPlaceId: 'x' } as never);
   await delivery.getDeliveryTimes();
-  expect(draft.addressDetails).toMatchObject({ text1: '1 Main St', lat: 40, city: 'Haifa' });
+  expect(draft.addressDetails).toMatchObject({ text1: line, lat: 40, city: 'Haifa' });
   expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 

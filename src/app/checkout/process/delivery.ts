@@ -389,8 +389,10 @@ export class CheckoutDelivery {
     const isHidden = await this.isBranchNameHidden();
     if (this.destroyRef.destroyed) return {};
     if (isHidden) {
+      const area = other.areas?.[0];
+      if (area && !this.handOver.isPossible(area)) return { msg: NO_DELIVERY };
       await this.setChosenAreaFromOrder();
-      await this.switchToArea(other.areas?.[0]);
+      await this.switchToArea(area);
       return undefined;
     }
     const text = translate('Sorry, branch change required, this address could only be delivered from branch');
@@ -426,7 +428,10 @@ export class CheckoutDelivery {
       this.design.dialog<ChooseFromNumberOfAreas, PickedAddress>({ load, inputs: { areas } }),
     );
     if (!picked) return {};
-    Object.assign(details, picked.address, { isSuggestedAddress: true });
+    const { text1 } = picked.address;
+    // The maps service may know the street, but not the house or the flat. Then keep the line that the shopper typed.
+    const isLessExact = !text1 || details.text1?.match(/\d+/g)?.some(number => !text1.includes(number));
+    Object.assign(details, picked.address, { isSuggestedAddress: true }, isLessExact && { text1: details.text1 });
     // Without this, the address form would take the new values for changes by the shopper, and clear the coordinates.
     this.place.saveBackup();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });

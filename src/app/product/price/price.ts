@@ -43,8 +43,8 @@ export class QvPrice {
   protected get shown() {
     const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];
     const weightUnit = name(this.config.defaultWeightUnitNames);
-    // Shows the price of a small amount, usually 100 grams, for products that are weighed in small steps. The price of a
-    // case isn't for one weight unit, so it stays as it is.
+    // Shows the price of a small amount, usually 100 grams, for products that are weighed in small steps. The price of
+    // a case isn't for one weight unit, so it stays as it is.
     const isFine = this.showMeasure() && !!product?.isWeighable && (product.unitResolution ?? 1) <= 0.1;
     const small = isFine ? normalizePrice(price, 1, weightUnit) : undefined;
     if (!small) return { price, sale, measure: weightUnit };

@@ -19,7 +19,7 @@ export interface Amount {
   names: Partial<Record<string, string[]>>;
 }
 
-/** Returns the unit in which the retailer weighs products. It may be known by its name in only some of the languages. */
+/** Returns the unit in which the retailer weighs products. Its name may be known in only some of the languages. */
 export const retailerWeightUnit = (): Unit | undefined =>
   Object.values(display.defaultWeightUnitNames ?? {})
     .map(name => QV_UNITS.BY_NAME[name.toLowerCase()])
