@@ -109,3 +109,19 @@ for (const [name, options] of Object.entries<DemoOptions>({ 'prices include tax'
     await demo.server.close();
   });
 }
+
+test('a cancelled order gives back all the points that it has cost', async () => {
+  const demo = await createDemo();
+  const { coupons, carts, sessions, shoppers } = demo.state;
+  const shopper = shoppers.find(({ id }) => id === 501)!;
+  sessions.set('t', shopper.id);
+  shopper.points = 5000;
+  // The coupon in the shopper's other cart isn't part of the order.
+  const retailerProductId = coupons.find(({ points }) => points)!.coupon!.id;
+  carts.set(1, { id: 1, owner: shopper.id, lines: new Map([['coupon', { retailerProductId, quantity: 1, type: 3 }]]) });
+  const { placed } = await checkOut(demo);
+  const url = `/v2/retailers/1/branches/1/users/501/orders/${placed.id}/_cancel?appId=3`;
+  await demo.server.inject({ method: 'POST', url, headers: { authorization: 'Bearer t' } });
+  assert.deepEqual([placed.statusId, shopper.points], [4, 5000]);
+  await demo.server.close();
+});

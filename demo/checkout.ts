@@ -21,7 +21,7 @@ import {
   record,
   text,
 } from './forms.ts';
-import { pointsLeft } from './coupons.ts';
+import { couponPoints } from './coupons.ts';
 import { roundToCents, fullPrice } from './promotions.ts';
 import { joinOrderedClubs } from './joining.ts';
 import { spendPoints } from './loyalty.ts';
@@ -315,8 +315,7 @@ function placeOrder(state: State, { shopper, cart, branch, area, slot, body }: B
     boxes: [],
   };
   state.orders.push(order);
-  // Takes the price of the coupons in the cart off the shopper's points, before the cart is deleted.
-  shopper.points = pointsLeft(state, shopper.id);
+  shopper.points = (shopper.points ?? 0) - couponPoints(state, order);
   state.carts.delete(cart.id);
   joinOrderedClubs(state, shopper, cart);
   spendPoints(shopper, parts.find(part => part.methodId === POINTS)?.amount);

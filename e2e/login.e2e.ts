@@ -332,11 +332,16 @@ test.describe('login with a one-time code', () => {
     await expect(loginDialog(page)).toHaveCount(0);
   });
 
-  test('the shopper can still enter the code after the page has reloaded', async ({ page, demo }) => {
-    await page.goto('/?loginOrRegister=1');
+  test('a link to an order still opens it if the page reloads before the shopper enters the code', async ({
+    page,
+    demo,
+  }) => {
+    const { id } = demo.state.orders.find(({ userId }) => userId === 501)!;
+    await page.goto(`/orders/${id}`);
     await requestCodeAndWait(page, '0505550101');
     await page.reload();
     await codes(page).first().fill(demo.state.codes.get('0505550101')!);
+    await expect(page).toHaveURL(`/orders/${id}`);
     await expect(loginDialog(page)).toHaveCount(0);
   });
 

@@ -6,6 +6,7 @@ import { DeliveryItemsLimitDialog } from '../areas/delivery-items-limit-dialog';
 import { DeliveryWithinDaysWarningDialog } from '../areas/delivery-within-days-warning-dialog';
 import { PermanentFilters } from '../product/permanent-filters';
 import { AgeCheck } from './age-check';
+import { CART_LINE_TYPES } from './enums';
 import { CartReactions } from './reactions';
 import type { CartLine, ServerCartAnswer } from './types';
 
@@ -256,7 +257,10 @@ it('opens the loyalty club’s screen only once when members would pay less for 
   };
   // Without an `id`, the shopper's account couldn't be read, so they may already be a member.
   await update({});
+  cart.lines['90'] = { type: CART_LINE_TYPES.REGISTER_LOYALTY } as CartLine;
+  await update({ id: 5 });
   expect(state.go).not.toHaveBeenCalled();
+  delete cart.lines['90'];
   await update({ id: 5 });
   await update({ id: 5 });
   expect(state.go.mock.calls.map(([name]) => name)).toEqual(['app.loyaltyClub']);

@@ -21,6 +21,7 @@ import { idle, loadWithRetries, preloadWhenIdle } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { prepareRemoval } from '../frame/widgets/move-up';
+import { hasMembershipInCart } from '../loyalty/joining';
 import { Loyalty } from '../loyalty/loyalty';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
@@ -130,8 +131,9 @@ export class CartReactions {
   private offerReplacementsAndClub({ id, loyaltyClubs, organization }: UserSettings): void {
     void this.cart.setCartLineReplacements(Object.values(this.cart.lines));
     const { simulateClubsGiftsForView, priceForView } = this.cart.total;
+    const isMember = !!loyaltyClubs?.length || hasMembershipInCart(this.cart);
     // Without an `id`, the shopper's account couldn't be read, so they may already be a member.
-    if (!id || loyaltyClubs?.length || this.wasInvited || !simulateClubsGiftsForView) return;
+    if (!id || isMember || this.wasInvited || !simulateClubsGiftsForView) return;
     // The loyalty club isn't for shoppers who buy on credit for an organization.
     if (organization?.organizationType === ORGANIZATION_TYPES.OBLIGO) return;
     const { loyaltyClubDrivers = [] } = this.config.retailer ?? {};

@@ -157,8 +157,14 @@ it.each<[name: string, situation: Situation, outcome: unknown, done: unknown[]]>
     ['asks', deleted, ['goes to', 'app.loyaltyClub', { showLookupForm: true }], 'reads', 'prices'],
   ],
   [
-    'opens if the shopper wants to renew, but the shop sells no renewals',
+    'is replaced by the club’s screen if the shopper wants to renew, but the shop sells no renewals',
     { clientConfig: { isRenewActive: true }, answers: ['renew'] },
+    true,
+    ['asks', ['goes to', 'app.loyaltyClub']],
+  ],
+  [
+    'opens if the shop sells no renewals, but a new membership is in the cart',
+    { clientConfig: { isRenewActive: true }, lines: { 90: { type: 4 } }, answers: ['renew'] },
     'opens',
     ['asks'],
   ],

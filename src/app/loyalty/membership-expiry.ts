@@ -12,6 +12,7 @@ import { STATE_NAMES } from '../frame/enums';
 import { translate } from '../frame/filters/translate';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
+import { hasMembershipInCart } from './joining';
 import { Loyalty } from './loyalty';
 import type { ExpiryAnswer } from './membership-expired';
 import type { LoyaltyDriver } from './types';
@@ -87,7 +88,13 @@ export class MembershipExpiry {
         else if (name === STATE_NAMES.HOME && this.destination.wantedScreen) await this.state.go('app.cart');
         throw reason;
       });
-    if (answer === 'renew') return this.addRenewalToCart(userLoyalty, driver);
+    if (answer === 'renew') {
+      if (driver.clientConfig?.product?.renewRetailerProductId) return this.addRenewalToCart(userLoyalty, driver);
+      // The shop sells no renewals, so the shopper has to join again. The new membership may already be in the cart.
+      if (hasMembershipInCart(this.cart)) return;
+      await quietly(this.state.go('app.loyaltyClub'));
+      throw true;
+    }
     if (answer !== 'findCustomer' && answer !== 'deleteLoyalty') return;
     if (await this.reloadAndCheckRenewal(userLoyalty)) return;
     await this.loyalty.deleteMembership(userLoyalty.id);

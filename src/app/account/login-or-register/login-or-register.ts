@@ -1,4 +1,5 @@
 import { Component, DestroyRef, OnInit, inject, input } from '@angular/core';
+import { StateService } from '@uirouter/angular';
 import { DataLayer } from '../../analytics/data-layer';
 import { EVENTS } from '../../analytics/enums';
 import type { RetailerSettings } from '../../frame/config/types';
@@ -67,6 +68,7 @@ export class LoginOrRegisterCtrl implements OnInit {
   private readonly hubs = inject(HubService);
   private readonly registration = inject(Registration);
   private readonly session = inject(Session);
+  private readonly state = inject(StateService);
   private readonly urlDialogs = inject(QvDialogUrlManager);
   private readonly welcome = inject(Welcome);
 
@@ -224,7 +226,10 @@ export class LoginOrRegisterCtrl implements OnInit {
   protected async finishCodeLogin(): Promise<void> {
     this.dataLayer.push(EVENTS.LOGIN);
     await this.afterLogin.closeLoginDialog();
-    await this.afterLogin.openNextScreen({ state: this.leadsTo.state });
+    const { state, params } = this.leadsTo;
+    // Passes the parameters on only to a screen that can't open without them, such as that of an order.
+    const needsParams = !!state && !this.state.href(state);
+    await this.afterLogin.openNextScreen({ state, params: needsParams ? params : {} });
   }
 
   protected readonly logInAndOpenNext = task(async (login: () => Promise<unknown>) => {
