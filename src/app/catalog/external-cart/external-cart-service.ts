@@ -10,7 +10,7 @@ import { PRODUCTS, ProductPage } from '../lists/search-params';
 /** A product that a link from another website offers to add to the cart. */
 export interface ExternalLine {
   product: Product;
-  quantity: number;
+  readonly quantity: number;
   /** Whether the shopper has added this line to the cart. */
   editState: boolean;
 }
@@ -54,7 +54,16 @@ export class ExternalCartService {
       const isHere = product.branch?.isVisible !== false;
       const before = this.latest?.value === value && this.latest.lines.find(each => each.product.id === product.id);
       const editState = !!before && before.editState && !!this.cart.getProductLine(product)?.quantity;
-      const line = { product, quantity: isHere ? parseQuantityAndSetUnit(product, quantity) : 0, editState };
+      const amount = isHere ? parseQuantityAndSetUnit(product, quantity) : 0;
+      const line: ExternalLine = {
+        product,
+        // A fraction is a weight. Converts it each time, because the cart may be loaded later than this line, and may
+        // count the product in pieces.
+        get quantity() {
+          return amount % 1 ? convertQuantity(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }) : amount;
+        },
+        editState,
+      };
       (isHere ? result.cartLines : result.cartLinesMissing).push(line);
     }
     this.latest = { value, lines: result.cartLines };
@@ -71,8 +80,6 @@ function parseQuantityAndSetUnit(product: Product, text: string): number {
   const amount = roundNumber(Number(text));
   if (!(amount > 0)) return 1;
   if (!product.isWeighable) return Math.min(Math.trunc(amount) || 1, MOST);
-  if (!isUnitsWeighable(product) || !(amount % 1)) return Math.min(amount, MOST);
-  if (!product.singleLine) product.soldBy = 'Weight';
-  // If the cart already counts this product in pieces, `soldBy` is "Unit", and the weight is converted to pieces.
-  return Math.min(convertQuantity(product.soldBy, { product, quantity: amount, soldBy: 'Weight' }), MOST);
+  if (amount % 1 && isUnitsWeighable(product) && !product.singleLine) product.soldBy = 'Weight';
+  return Math.min(amount, MOST);
 }

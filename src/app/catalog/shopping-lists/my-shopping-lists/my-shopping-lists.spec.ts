@@ -41,12 +41,15 @@ it('closing a list’s name field without a change keeps a new name from another
   expect(stored[1].name).toBe('Elsewhere');
 });
 
-it('keeps the new name of a list when a response with the old name arrives late', async () => {
+it.each([
+  ['a response', (screen: MyShoppingListsCtrl) => screen['load']()],
+  ['a background response', (screen: MyShoppingListsCtrl) => screen['loadLists']({ fireAndForgot: true })],
+])('keeps the new name of a list when %s with the old name arrives late', async (_case, load) => {
   const { getLists, names, screen, stored } = await open();
   const old = { shopLists: stored.map(list => ({ ...list })) };
   let answer!: (lists: typeof old) => void;
   getLists.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
-  const reading = screen['load']();
+  const reading = load(screen);
   const [list] = screen['myShoppingLists']!;
   Object.assign(list, { isEditing: true, newName: 'New' });
   await screen['saveNewName'](list);

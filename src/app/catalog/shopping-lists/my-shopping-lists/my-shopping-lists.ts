@@ -65,6 +65,7 @@ export class MyShoppingListsCtrl implements OnInit {
     // would move the lists while the shopper taps.
     await this.config.waitForInit();
     if (asked !== this.latest) return;
+    this.latest = undefined;
     // Keeps the existing entries, because the shopper may be renaming or deleting one of them.
     const known = new Map(this.myShoppingLists?.map(list => [list.id, list]));
     this.myShoppingLists = shopLists.map(list => {
@@ -135,6 +136,6 @@ export class MyShoppingListsCtrl implements OnInit {
     // The request has failed. Opens the field with the typed name again, so that the shopper can retry.
     if (held !== name) list.isEditing = true;
     // If the lists are being loaded, the response may still contain the old name, so they are loaded again.
-    else if (this.load.isRunning) void this.load();
+    else if (this.latest) void this.load();
   }
 }

@@ -92,3 +92,17 @@ it('keeps a quantity that the shopper changes while the list is being reloaded',
   await expect(renewing).rejects.toBeUndefined();
   expect(row.quantity).toBe(4);
 });
+
+it('saves the latest quantity of an item that couldn’t be removed', async () => {
+  const { screen } = await open();
+  const [row] = screen['allItems']!;
+  const lists = TestBed.inject(ShoppingList);
+  vi.spyOn(lists, 'removeItem').mockRejectedValue({ statusCode: 0 });
+  const sent: unknown[] = [];
+  vi.spyOn(lists, 'saveItemInBackground').mockImplementation(async (_id, { quantity }) => sent.push(quantity));
+  screen['changeQuantity'](row, 1);
+  screen['changeQuantity'](row, 1);
+  await screen['removeItem'](row);
+  expect(row.quantity).toBe(3);
+  expect(sent).toEqual([2, 3]);
+});

@@ -285,12 +285,11 @@ export class SingleShoppingListCtrl {
       await quietly(this.saves.get(item));
       await this.lists.removeItem(this.listId, item);
     } catch (failure) {
-      // Shows the item again, because it is probably still on the list. If the whole list is gone, `load` leaves the
-      // screen.
+      // Shows the item again, because it is probably still on the list. Saves it, because its latest quantity may not
+      // have been sent. If the whole list is gone, `load` leaves the screen.
       item.isRemoving = false;
       item.quantity = quantity;
-      this.updateTotals();
-      return isNotFound(failure) ? this.load() : undefined;
+      return isNotFound(failure) ? this.load() : this.save(item);
     }
     prepareRemoval();
     this.allItems = this.allItems!.filter(each => each !== item);
