@@ -184,7 +184,14 @@ describe('express delivery', () => {
       undefined,
       'false',
     ],
+    [
+      'leaves an area for scheduled delivery if it has no slot any more',
+      area(11, EXPRESS_DELIVERY, {}),
+      undefined,
+      null,
+    ],
   ])('%s', async (_, found, id, stored) => {
+    localStorage.setItem('zentaroBranchAreaId', '11');
     vi.setSystemTime(new Date('2026-03-02T10:30:00'));
     request.mockResolvedValue({ ...scheduled, areas: [found, scheduled] });
     await times.getNextDeliveryTimes({});

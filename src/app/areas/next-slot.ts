@@ -105,18 +105,17 @@ export function findScheduledAndExpressAreas([delivery, pickup]: Answers, stored
     const stored = areas.find(({ id }) => id === storedAreaId);
     for (const own of [areas.find(({ id }) => id === leftAreaId), stored])
       if (own && own.deliveryTypeId !== DELIVERY_TYPES.EXPRESS_DELIVERY) scheduled = own;
+    for (const area of areas) {
+      if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY && area.times?.localDelivery) scheduled ??= area;
+    }
     if (stored?.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY) {
       const slot = stored.times?.localDelivery?.[EXPRESS_DELIVERY];
       if (!slot) continue;
       if (isOpenNow(slot)) express = stored;
     }
     for (const area of areas) {
-      const local = area.times?.localDelivery;
-      if (!local || area === stored) continue;
-      if (area.deliveryTypeId === DELIVERY_TYPES.DELIVERY) scheduled ??= area;
-      if (area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY && isOpenNow(local[EXPRESS_DELIVERY])) {
-        express ??= area;
-      }
+      const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+      if (isExpress && isOpenNow(area.times?.localDelivery?.[EXPRESS_DELIVERY])) express ??= area;
     }
     isExpressSupported = !!express;
   }

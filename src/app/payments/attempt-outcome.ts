@@ -7,6 +7,7 @@ import { MDesign } from '../frame/dialogs/m-design';
 import { runUnlessBusy } from '../frame/one-tab';
 import { quietly } from '../frame/quietly';
 import { wait } from '../frame/wait';
+import { changeNote } from '../orders/edit/edit-note';
 import type { OrderFailure } from './failures';
 import { OrderSearch } from './order-search';
 import { type Attempt, PendingOrders } from './pending-orders';
@@ -121,6 +122,8 @@ export class AttemptOutcome {
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
+    // The order hasn't changed, so its edit goes on.
+    if (attempt.orderId && id === 'none') changeNote({ isEndedHere: false });
     // If no attempt is stored, nothing was sent, and no payment page has approved a payment. So there is nothing to
     // cancel. A payment that was approved before the attempt, such as by PayPal in the payment step, stays valid,
     // because the next attempt can use it.

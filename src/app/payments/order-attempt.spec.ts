@@ -8,6 +8,7 @@ import type { HttpOptions } from '../frame/api/http';
 import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { PENDING_ORDER } from '../frame/reload';
+import { changeNote, editNote } from '../orders/edit/edit-note';
 import type { OrderStatus } from '../orders/enums';
 import { Orders } from '../orders/orders';
 import { AttemptOutcome } from './attempt-outcome';
@@ -168,14 +169,20 @@ it.each<[string, Answer[], string, string[]]>([
   ['reports success if the back end has changed the order nevertheless', [4], 'placed', []],
   ['reports the failure and cancels the payment if the order hasn’t changed', ['none'], 'refused', [free]],
   ['reports an unknown result if the search for the order gets no response', ['lost', 4], 'unknown', []],
+  ['cancels the payment if a later search finds no change', ['lost', 'none'], 'unknown', [free]],
 ])('after a failed request to change an order, %s', async (_, answers, is, released) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
-  const send = () => Promise.reject({ statusCode: 500, response: { error: 'No' } });
+  const send = () => {
+    changeNote({ isEndedHere: true });
+    return Promise.reject({ statusCode: 500, response: { error: 'No' } });
+  };
   orders = [...answers];
   const order = { orderId: 4, cartId: 9, payments };
   expect(await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked).toEqual([...answers.map(() => 'order of 9?'), ...released]);
+  // Without a change, the edit of the order goes on.
+  expect(editNote().isEndedHere).toBe(!released.length);
 });
 
 it('reloads the shopper’s cards after the back end has refused an order', async () => {

@@ -14,8 +14,8 @@ import { simplify } from '../delivery-areas';
 import { DELIVERY_TYPES } from '../enums';
 
 /**
- * Whether the choose-area dialog can find the area. For any other area, it would say that the retailer doesn't deliver
- * there.
+ * Whether the choose-area dialog can find areas of this type. For any other area, it would say that the retailer
+ * doesn't deliver there. It also says so for areas of closed branches, which are listed here nevertheless.
  */
 const isChoosable = ({ deliveryTypeId }: Area) =>
   deliveryTypeId === DELIVERY_TYPES.DELIVERY || deliveryTypeId === DELIVERY_TYPES.PICKUP;

@@ -272,8 +272,9 @@ export class EditEntry {
   }
 
   /**
-   * Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. Adds nothing if the cart
-   * would then exceed a limit for heavy packages.
+   * Adds what the cart lacks of the order. Products that the shopper has added meanwhile stay. Ignores the limits for
+   * heavy packages, which are checked before the changed order is sent. If the products were missing here, the order
+   * would lose them with the next change.
    */
   private async addMissingLines(order: Order): Promise<void> {
     const { cart, carts } = this;
@@ -293,7 +294,6 @@ export class EditEntry {
         const quantity = roundQuantity((line.quantity ?? 0) - there);
         return quantity > 0 ? { ...line, quantity } : [];
       });
-      if (cart.checkHeavyLimitBeforeAddLines(missing)) return;
       const added = await cart.addLines(missing, {
         source: SOURCES.ORDERS,
         skipActiveProductsValidation: true,

@@ -91,7 +91,6 @@ export class OrderChange {
       },
     };
     const ending = await this.pages.runWithWindow(approve, () => this.attempt.payAndSend(purchase));
-    if (ending.is === 'refused') changeNote({ isEndedHere: false });
     if (ending.is === 'placed') this.edit.sent = ending.attempt;
     const reason = ending.is === 'refused' ? ending.failure : ending.is === 'given up' && ending.reason;
     this.slotChange.isGone = isSlotGone(reason);

@@ -12,6 +12,7 @@ import {
   startWithCart,
 } from '../../../testing/order-edit';
 import { Session } from '../../account/session';
+import { HeavyLimits } from '../../cart/heavy-limits';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
 import { CartSwap } from './cart-swap';
@@ -93,6 +94,16 @@ it('after the edit of an order, the cart is empty if another device has ordered 
   await device.edit.endEdit('givenUp');
   expect(await device.settled()).toEqual({ amounts: {}, said: [] });
   expect([...device.backEnd.carts.values()].flatMap(({ amounts }) => Object.keys(amounts))).toEqual([]);
+});
+
+it('an order keeps its products during the edit, even if they exceed a limit for heavy packages', async () => {
+  const device = await startWithCart();
+  TestBed.inject(HeavyLimits).setLimits({
+    heavyPackageLimits: [{ productTagId: 30, maxQuantity: 1 }],
+    mapOfRetailerProductTagProducts: { 30: [MILK] },
+  });
+  await device.edit.beginEdit(4);
+  expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
 
 it('the shopper continues to edit an order if the back end refuses to end the edit', async () => {
