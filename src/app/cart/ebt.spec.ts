@@ -25,7 +25,8 @@ describe('the extra payment after the shopper has changed an order that cost 100
     id: 1,
     initialCheckoutCharge: 100,
     paymentData: paid,
-    lines: [{ ...line(25, [5]), id: 1, totalPrice: 25 }],
+    // Costs 25 with tax.
+    lines: [{ id: 1, product: line(25, [5]).product, totalPrice: 20, taxAmount: 0.25 }],
   } as unknown as Order;
   it.each([
     [120, [line(30, [5])], { total: 20, ebt: { snap: 5, cash: 5 } }],

@@ -1,6 +1,7 @@
 import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
+import { display } from '../frame/filters/display';
 import type { EbtPayment, Order, OrderLine } from '../orders/types';
 import type { Product } from '../product/product';
 import { orderTotal } from './order-total';
@@ -51,10 +52,17 @@ export const ebtEligibleAmounts = (lines: Line[]): EbtEligible => ({
   cash: amounts(lines.filter(line => isCashEligible(line.product))),
 });
 
+/** Returns the price of a line of a placed order. Like the retailer's own prices, `totalPrice` may include tax. */
+function orderedPrice({ totalPrice = 0, taxAmount = 0 }: OrderLine, form: keyof Sums): number {
+  const isTaxed = !!display.retailer?.isRegularPriceWithTax;
+  if (isTaxed === (form === 'WithTax')) return totalPrice;
+  return isTaxed ? totalPrice / (1 + taxAmount) : totalPrice * (1 + taxAmount);
+}
+
 function amounts(lines: Line[]): EbtAmounts {
   const amountsFor = (name: keyof Sums, value: (line: Line) => number | undefined) => {
     const sum = (some: Line[]) =>
-      some.reduce((all, line) => all + roundCurrency(value(line) || (line as OrderLine).totalPrice || 0), 0);
+      some.reduce((all, line) => all + roundCurrency(value(line) || orderedPrice(line as OrderLine, name)), 0);
     const eligible = roundCurrency(sum(lines));
     const deposit = roundCurrency(sum(lines.filter(line => line.product?.isWeighable)) / 10);
     const total = roundCurrency(eligible + deposit);

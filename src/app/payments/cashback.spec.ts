@@ -42,6 +42,10 @@ it.each([
     'a part of an order that costs more than they are worth',
     { points: 100, bill: order(50), gifts: 30, usable: 5, earned: 1.5 },
   ],
+  [
+    'no fraction of a cent more than they are worth',
+    { points: 119.9, bill: order(50), gifts: 0, usable: 5.99, earned: 4.4 },
+  ],
   ['nothing if a gift card pays everything', { points: 600, bill: order(95), gifts: 95, usable: 0, earned: undefined }],
   [
     'nothing if there are fewer than the club’s minimum',

@@ -1,5 +1,5 @@
 import type { Config } from '../frame/config/config';
-import { roundCurrency } from '../frame/filters/currency';
+import { roundBalance, roundCurrency } from '../frame/filters/currency';
 import type { Loyalty } from '../loyalty/loyalty';
 import type { Bill } from './bill';
 import { totalGiftCards } from './gift-cards';
@@ -67,7 +67,7 @@ export function applyPointsBalance(details: PaymentDetails, answer: { points: nu
   membership.pointsToken = answer.token;
   const isEnough = hasEnoughPoints(details);
   details.userPointsToCashback =
-    isEnough && pointsToCashbackAmount ? (points / pointsToCashbackAmount) * cashbackAmount : 0;
+    isEnough && pointsToCashbackAmount ? roundBalance((points / pointsToCashbackAmount) * cashbackAmount) : 0;
   details.percentsPointsOutOfMin = isEnough ? 0 : (points / minPointsNum) * 100;
   details.isUsedCashbackPoints = !!membership.redeemedPointsAmount && !!details.isLoyaltyPackageEnabled && isEnough;
 }

@@ -1,4 +1,4 @@
-import { display } from '../../frame/filters/display';
+import { display, setDisplay } from '../../frame/filters/display';
 import { orderSummary } from './order-summary';
 
 it.each([
@@ -35,4 +35,10 @@ it.each([
     'Credit Card: ****7788',
     'Tav Plus: 30.00',
   ]);
+});
+
+it('the summary of an updated order shows three decimals in Kuwait', () => {
+  setDisplay({ ...display, retailer: { currencyMinorUnit: 0.001 } });
+  const [[, subtotal]] = orderSummary({ id: 7, totalAmount: 1.255 }).columns;
+  expect(subtotal.value).toBe('1.255');
 });

@@ -1,3 +1,4 @@
+import { currency } from '../../frame/filters/currency';
 import { weekday, formatMoment } from '../../frame/filters/dates';
 import { partPayments } from '../../orders/part-payments';
 import type { Order } from '../../orders/types';
@@ -9,7 +10,6 @@ export interface SummaryLine {
   /** The text before its translation. */
   text: string;
   value: string | number;
-  isMoney?: boolean;
   isTotal?: boolean;
   /** Whether the line is shown even if its value is 0. */
   withoutValue?: boolean;
@@ -32,7 +32,7 @@ export function orderSummary(order: Order): OrderSummary {
     .reduce((sum, { actualQuantity = 0 }) => sum + actualQuantity, 0);
   const serviceFee = lines.find(({ type }) => type === CART_LINE_TYPES.SERVICE_FEE)?.totalPrice ?? 0;
   const moneyLine = (text: string, amount: number): SummaryLine => {
-    return { text, value: amount > 0 ? amount.toFixed(2) : 0, isMoney: amount > 0, withoutValue: true };
+    return { text, value: amount > 0 ? currency(amount) : 0, withoutValue: true };
   };
   const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
   return {

@@ -33,7 +33,7 @@ import type { OrderSummary } from './order-summary';
               <div [class.total]="line.isTotal">
                 <dt>{{ line.text | translate | creditCardName }}{{ ':' | translate }}</dt>
                 <dd>
-                  <bdi>{{ line.isMoney ? (line.value | currency) : line.value }}</bdi>
+                  <bdi>{{ line.value }}</bdi>
                 </dd>
               </div>
             }

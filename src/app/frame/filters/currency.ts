@@ -22,16 +22,18 @@ function currencyStep(): typeof step {
  * set whether to round up, down or to the nearest multiple. Numbers may also be given as text. Returns null, undefined
  * and texts such as "abc" unchanged.
  */
-export function roundCurrency(value: number): number;
+export function roundCurrency(value: number, mode?: number): number;
 export function roundCurrency<T>(value: T): T | number;
-export function roundCurrency(value: unknown): unknown {
+export function roundCurrency(value: unknown, mode = display.retailer?.priceRoundModeId): unknown {
   const number = Number(value);
   if (value == null || Number.isNaN(number)) return value;
   const { scaled } = currencyStep();
-  const mode = display.retailer?.priceRoundModeId;
   const round = mode === 2 ? Math.ceil : mode === 3 ? Math.floor : Math.round;
   return (round(Math.round(number * SCALE) / scaled) * scaled) / SCALE;
 }
+
+/** Rounds a balance down, because a payment that exceeds it would be refused. */
+export const roundBalance = (balance: number): number => roundCurrency(balance, 3);
 
 /** Formats a price, such as "$12.50" or "12,50€". Returns an empty text for null and undefined. */
 export function currency(amount: number | string | null | undefined, separator = '', decimals = 0): string {

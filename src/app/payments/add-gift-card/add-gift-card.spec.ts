@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
-import { setDisplay } from '../../frame/filters/display';
+import { display, setDisplay } from '../../frame/filters/display';
 import { EnLanguage } from '../../translations/languages';
 import type { GiftCards } from '../types';
 import { PaymentsService } from '../payments-service';
@@ -102,6 +102,15 @@ it('if loyalty points pay a part of the order, suggests the rest as the gift car
   await press('Check');
   expect(getGiftCardBalance).toHaveBeenCalledWith(30, '12150');
   expect(element.querySelector<HTMLInputElement>('amount-field input')!.value).toBe('70');
+});
+
+it('a gift card never pays more than its balance, even if prices are rounded to tens', async () => {
+  const { press, type, element } = open();
+  display.retailer!.currencyMinorUnit = 10;
+  await press('BUYME');
+  await type('[name=number]', '1048');
+  await press('Check');
+  expect(element.querySelector<HTMLInputElement>('amount-field input')!.value).toBe('40');
 });
 
 it('ignores the balance of a gift card if the shopper has changed the card number meanwhile', async () => {

@@ -5,7 +5,7 @@ import { isOutage } from '../../frame/api/outage';
 import { Config } from '../../frame/config/config';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
-import { roundCurrency } from '../../frame/filters/currency';
+import { roundBalance } from '../../frame/filters/currency';
 import { FILTERS } from '../../frame/filters/filters';
 import { QvIcon } from '../../frame/icons/icon';
 import { prepareRemoval } from '../../frame/widgets/move-up';
@@ -155,7 +155,7 @@ export class AddGiftCardCtrl implements OnInit {
       const { balance, token, lastFourDigits } = await this.payments.getGiftCardBalance(id, number);
       // The field for the number disappears, so the focus moves to the button "Redeem".
       if (token) prepareRemoval('.amount .button');
-      Object.assign(entry, { token, lastFourDigits, balance: roundCurrency(balance ?? 0) });
+      Object.assign(entry, { token, lastFourDigits, balance: roundBalance(balance ?? 0) });
       entry.amount = Math.min(entry.balance!, this.balanceToBePayed);
     } catch (failure) {
       entry.errorMessage = isOutage(failure) ? 'could_not_load_balance_error_message' : 'gift_card_error_message';
@@ -224,7 +224,7 @@ export class AddGiftCardCtrl implements OnInit {
       const { token, cardNumber: number, lastFourDigits, queryTransId, balance } = answer.paymentData;
       Object.assign(entry, { token, number, lastFourDigits, queryTransId, amount: this.balanceToBePayed });
       if (balance !== undefined) {
-        entry.balance = roundCurrency(balance);
+        entry.balance = roundBalance(balance);
         entry.amount = Math.min(entry.balance, this.balanceToBePayed);
       } else if (id === FINITI) {
         entry.errorMessage = 'could_not_load_balance_error_message';

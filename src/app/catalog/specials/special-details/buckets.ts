@@ -18,7 +18,7 @@ export interface Progress {
 export function cartProgress(
   lines: CartLine[],
   products: readonly Pick<Product, 'id'>[],
-): Progress & { gifts: number } {
+): Progress & { gifts: number; weight: number } {
   const ids = new Set(products.map(({ id }) => id));
   const own = lines.filter(({ product }) => ids.has(product.id));
   const isCountable =
@@ -26,6 +26,9 @@ export function cartProgress(
   const sum = (value: (line: CartLine) => number) => own.reduce((sum, line) => sum + (value(line) || 0), 0);
   return {
     quantity: isCountable ? sum(({ quantity }) => quantity) : 0,
+    weight: sum(({ product, quantity, soldBy }) => {
+      return quantity * (isUnitsWeighable(product) && soldBy !== 'Weight' ? product.weight! : 1);
+    }),
     total: sum(({ totalPriceForView }) => totalPriceForView),
     gifts: sum(({ totalGiftsForView }) => totalGiftsForView),
   };
@@ -66,9 +69,9 @@ export function updateBuckets({ levels = [] }: Special, lines: CartLine[], curre
 
 function updateBucketAndTotals(bucket: SpecialPurchase, lines: CartLine[], all: Buckets): void {
   const { type, total: wanted = 0, esProducts = [] } = bucket;
-  const { quantity, total, gifts } = cartProgress(lines, esProducts);
-  const held = type === PURCHASE_TYPES.AMOUNT ? total : quantity;
-  bucket.quantity = quantity;
+  const { quantity, total, gifts, weight } = cartProgress(lines, esProducts);
+  const held = type === PURCHASE_TYPES.AMOUNT ? total : type === PURCHASE_TYPES.MEASURE ? weight : quantity;
+  bucket.quantity = held;
   bucket.remainder = held && held < wanted ? roundNumber(wanted - held) : undefined;
   all.quantity += quantity;
   all.total += total - gifts;

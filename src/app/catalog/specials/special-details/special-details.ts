@@ -92,7 +92,9 @@ export class SpecialDetailsCtrl implements OnInit {
   protected get canFinish(): boolean {
     const { reminder, progress, showGifts } = this;
     const isPending = !!reminder && !reminder.awarded;
-    if (this.pages.special?.hasMultipleBuckets && (!progress.quantity || isPending)) return false;
+    // The quantity is 0 for products that are sold only by weight.
+    const isStarted = !!(progress.quantity || progress.total);
+    if (this.pages.special?.hasMultipleBuckets && (!isStarted || isPending)) return false;
     return this.isEnoughForGift || !(showGifts ? isPending : this.hasGifts);
   }
 }

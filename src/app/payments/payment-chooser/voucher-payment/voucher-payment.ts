@@ -3,7 +3,7 @@ import { CardNumber } from '../../../account/payment-methods/card-number';
 import { Cart } from '../../../cart/cart';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
-import { roundCurrency } from '../../../frame/filters/currency';
+import { roundBalance, roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
@@ -111,8 +111,8 @@ export class VoucherPayment {
       return isPressed && ok === 'TRY AGAIN' ? this.addVoucher(voucher.typed) : undefined;
     }
     const details = this.details();
-    const { balance, token, lastFourDigits } = voucher;
-    details.tavPlusCard = { balance, token, lastFourDigits, method: details.paymentMethod };
+    const { balance = 0, token, lastFourDigits } = voucher;
+    details.tavPlusCard = { balance: roundBalance(balance), token, lastFourDigits, method: details.paymentMethod };
     details.tavPlusCard.amount = voucherLimit(details, basicBill(this.cart.total));
   }
 
