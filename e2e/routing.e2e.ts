@@ -294,6 +294,9 @@ test.describe('in a shop whose URLs contain the language', () => {
     await clickLink(page, '/cart');
     await expect(page).toHaveURL(/\/he\/cart\?branchId=1$/);
     await expect(page.locator('link[hreflang=fr]')).toHaveAttribute('href', /\/fr\/cart$/);
+    await clickLink(page, '/en/about');
+    await expect(page).toHaveTitle(/^About us/);
+    await expect(page).toHaveURL('/en/about');
   });
 
   for (const [start, menu, choice, end, title] of [

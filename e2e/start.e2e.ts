@@ -250,14 +250,15 @@ test.describe('if the shop has several retailers', () => {
     await expect(page.getByRole('dialog', { name: 'Menu' })).toBeVisible();
   });
 
-  test('a link to another retailer reloads the page only once', async ({ page }) => {
+  test('a link to another retailer reloads the page only once, and keeps an invitation', async ({ page }) => {
     let loads = 0;
     page.on('request', request => void (loads += Number(request.isNavigationRequest())));
-    await page.goto('/?retailerId=2');
+    await page.goto('/?retailerId=2&inviteId=7&promotionId=3');
     await expect.poll(() => loads).toBe(2);
     await expect(page).toHaveTitle(/Green Basket/);
     await page.waitForTimeout(500);
     expect(loads).toBe(2);
+    expect(await stored(page, 'inviteId')).toBe('7');
   });
 });
 

@@ -195,7 +195,17 @@ test.describe('a visitor who hasn’t chosen a delivery area', () => {
   });
 
   test.describe('in a shop that asks for the area as soon as it opens', () => {
-    test.use({ settings: { chooseAreaOnEnterSite: true } });
+    test.use({
+      settings: { chooseAreaOnEnterSite: true },
+      retailer: { promotion: { id: 3, name: 'Ten off your first order' } },
+    });
+
+    test('learns what an invitation gives them before choosing an area', async ({ page }) => {
+      await page.goto('/?inviteId=7&promotionId=3');
+      await expect(page.getByRole('dialog')).toContainText('Ten off your first order');
+      await page.getByRole('button', { name: 'Shop now' }).click();
+      await expect(page.getByRole('dialog')).toContainText('Where shall we bring it?');
+    });
 
     test('has to choose an area before a link to a category opens the category', async ({ page }) => {
       await page.goto('/categories/100/products');

@@ -1,4 +1,5 @@
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { RETAILER_STATUSES } from '../frame/enums';
 import { DELIVERY_TYPES, DeliveryType } from './enums';
 import type { IndexedArea } from './types';
 
@@ -7,6 +8,9 @@ const SERVABLE: readonly DeliveryType[] = [
   DELIVERY_TYPES.EXPRESS_DELIVERY,
   DELIVERY_TYPES.PICKUP,
 ];
+
+const { DISABLED, IN_MAINTENANCE, LP_ONLY } = RETAILER_STATUSES;
+const CLOSED: readonly unknown[] = [DISABLED, IN_MAINTENANCE, LP_ONLY];
 
 /** Whether the shopper can choose an area of this type. */
 export const isServable = ({ deliveryTypeId }: Area): boolean => SERVABLE.includes(deliveryTypeId);
@@ -36,7 +40,8 @@ export function indexAreas(
   preferredRetailerId?: number,
 ): AreaIndex {
   const index: AreaIndex = { all: [], pickup: [], byId: new Map(), byName: new Map() };
-  for (const retailer of retailers) {
+  // Leaves out closed shops. The site would open in the closed shop from then on, with no way back to the others.
+  for (const retailer of retailers.filter(({ status }) => !CLOSED.includes(status))) {
     for (const original of visibleBranches(retailer, organizationBranches).filter(isOpen)) {
       const areas = (original.areas ?? []).filter(isServable);
       const isPickup = (area: Area) => area.deliveryTypeId === DELIVERY_TYPES.PICKUP;

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Api } from '../frame/api/api';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import { RETAILER_STATUSES } from '../frame/enums';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_TYPES } from './enums';
 
@@ -52,9 +53,12 @@ describe('searching areas by name', () => {
     branch(2, [area(20, { name: 'Closed' })], { isDisabled: true }),
     branch(3, [area(30, { name: 'Canteen' })], { isInstitutional: true }),
   ]);
+  const closed = retailer(2, [branch(4, [area(40, { name: 'Haifa Bay' })])], {
+    status: RETAILER_STATUSES.IN_MAINTENANCE,
+  });
 
   it('suggests the names that contain the typed text, in alphabetical order', async () => {
-    const areas = service([town]);
+    const areas = service([town, closed]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual(['3100', 'Acre', 'Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'A’I')).toEqual(['Haifa']);

@@ -1,4 +1,7 @@
+import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
+import { TransitionService } from '@uirouter/angular';
+import { Session } from '../account/session';
 import { ChooseAreaDialog } from '../areas/choose-area-dialog';
 import { ChosenArea } from '../areas/chosen-area';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
@@ -13,10 +16,11 @@ import { Destination } from '../frame/routing/destination';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AreaPrompts } from './area-prompts';
 
+const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
+
 it('removes the first added product again if the shopper closes the area dialog without a choice', async () => {
   const cart = { lines: {} as Record<string, CartLine>, removeLines: vi.fn(async () => undefined) };
   const show = vi.fn(async () => undefined);
-  const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
   TestBed.configureTestingModule({
     providers: [
       provide(Cart, cart),
@@ -37,4 +41,28 @@ it('removes the first added product again if the shopper closes the area dialog 
   const milk = put('milk', CART_LINE_TYPES.PRODUCT);
   await vi.waitFor(() => expect(cart.removeLines).toHaveBeenCalledWith([milk], true));
   expect(show).toHaveBeenCalledTimes(1);
+});
+
+it.each([
+  ['/en/', undefined],
+  ['/en/specials', 5],
+])('at %s, chooses the area %s if the area dialog mustn’t open on the specials', async (url, id) => {
+  const show = vi.fn(async (_: { area?: { id: number } }) => undefined);
+  const branches = [{ id: 1, isOnline: true, areas: [{ id: 5 }] }];
+  const settings = { chooseAreaPopupDisabledUrls: '/en/specials, /he/specials' };
+  const chosen = { chooseAreaEvent: CHOOSE_AREA_EVENT.ENTER_SITE, setBranch: () => 0, setLocalStorageItem: () => 0 };
+  TestBed.configureTestingModule({
+    providers: [
+      provide(ChooseAreaDialog, { show }),
+      provide(ChosenArea, chosen),
+      provide(Config, { multiRetailers: { is: false }, retailer: { branches, settings } }),
+      provide(Destination, { isAtOrGoingTo: () => false }),
+      provide(Location, { path: () => url }),
+      provide(Session, { getUserLoginData: () => undefined }),
+      provide(TransitionService, { onStart: () => undefined }),
+      ...[Cart, MDesign, OrderEdit, UpcomingDelivery].map(each => provide(each, {})),
+    ],
+  });
+  await TestBed.inject(AreaPrompts).askAtStart();
+  expect(show.mock.calls[0][0].area?.id).toBe(id);
 });

@@ -19,6 +19,7 @@ import { Events } from '../frame/events';
 import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
+import { languageOf } from '../frame/routing/language-path';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
@@ -85,7 +86,10 @@ export class AreaPrompts {
   }
 
   private isDialogDisabledOn(path: string): boolean {
-    return checkPopupDisabledUrls(path, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
+    // Ignores the language in "/en/". Otherwise, the home screen would be on any list that contains "/en/specials".
+    const language = languageOf(path);
+    const url = language ? path.slice(language.length + 1) : path;
+    return checkPopupDisabledUrls(url, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
   }
 
   /**

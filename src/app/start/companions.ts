@@ -5,14 +5,12 @@ import { NagishLi } from './accessibility/nagish-li';
 import { manageFieldFocus } from '../frame/widgets/field-to-field';
 import { connectOrRedirectToHub } from './hub/follow-hub';
 import { setUpPhone } from './device';
-import { showRetailerPromotion } from './invitation';
 import { keepAccountFresh } from './follow-shopper';
 import { dropOutdatedFilters } from './follow-filters';
 import { reloadOnRetailerChange } from './follow-retailer';
 import { handleOnScreenKeyboard } from './keyboard';
 import { keepIdlePageFresh } from './lit-screen';
 import { recordScreens } from './screen-recorder';
-import { Destination } from '../frame/routing/destination';
 import { reloadWheneverOutdated } from './versions';
 
 /** Starts everything that runs in the background, and that no screen has to wait for. */
@@ -31,7 +29,6 @@ export function startBackgroundWork(injector: Injector): void {
     recordScreens,
     startReceivers,
     () => injector.get(NagishLi).init(),
-    ...(injector.get(Destination).start.invitation ? [showRetailerPromotion] : []),
   ];
   for (const start of companions) {
     // If one of them fails, the others start all the same.

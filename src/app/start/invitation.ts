@@ -17,7 +17,7 @@ export async function showRetailerPromotion(): Promise<void> {
   const [config, design] = [inject(Config), inject(MDesign)];
   await config.waitForInit();
   const promotion = config.retailer?.promotion;
-  if (!promotion) return;
+  if (!promotion || config.isClosed) return;
   const load = () => import('./promotion/promotion').then(m => m.PromotionDialog);
   await quietly(design.dialog({ load, inputs: { promotion }, dontPreventRouteChange: true }));
 }

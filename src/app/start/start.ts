@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { Injector, inject } from '@angular/core';
+import { Injector, inject, runInInjectionContext } from '@angular/core';
 import { OrganizationCheck } from '../account/organization-check';
 import { Session } from '../account/session';
 import { languages } from '../translations/languages';
@@ -25,7 +25,7 @@ import { NativeShellService } from '../frame/shell/native-shell-service';
 import { replaceLostPictures } from '../frame/widgets/lost-pictures';
 import { ignoreRepeatedPresses } from '../frame/widgets/one-press';
 import { openDeepLinks } from './deep-links';
-import { storeInvitation } from './invitation';
+import { showRetailerPromotion, storeInvitation } from './invitation';
 import { OpeningChain } from './opening-chain';
 import { createInsideOpener } from './show-inside';
 import { switchToRetailerInUrl } from './switch-retailer';
@@ -60,12 +60,19 @@ export async function start(): Promise<void> {
   if (shell?.platform === 'ios' || isIos()) root.bodyClass.osType = 'ios';
 
   const { invitation, signOn } = inject(Destination).start;
-  storeInvitation(invitation);
-  if (signOn) void inject(Session).logInFromLink(signOn);
+  const session = inject(Session);
+  const followLink = () => {
+    storeInvitation(invitation);
+    if (signOn) void session.logInFromLink(signOn);
+  };
+  const switching = switchToRetailerInUrl()?.then(followLink);
+  if (!switching) followLink();
   // Comes before `showOpeningDialogs`, so that the phone asks for permission to show notifications before it asks for
   // permission to track.
   void inject(Notifications).register();
-  void switchToRetailerInUrl().then(() => {
+  void Promise.resolve(switching).then(() => {
+    // Comes before the area dialog, because the app may reload as soon as the shopper has chosen an area.
+    if (invitation) void runInInjectionContext(injector, showRetailerPromotion);
     void injector.get(OpeningChain).showOpeningDialogs();
     void idle()
       .then(() => fetchPart(() => import('./companions')))

@@ -96,9 +96,10 @@ it('returns to the previous area if the shopper cancels the change before it is 
   expect(order).toEqual(['cart', 'cookie', 'area 51', 'area 50']);
 });
 
-it('choosing an area of another retailer logs the shopper out, but keeps their cart', async () => {
-  const { choice } = setUp();
+it('choosing an area of another retailer logs the shopper out, but keeps their cart with its delivery fee', async () => {
+  const { choice, order } = setUp();
   await choice.switchToArea(area(60, 6, { retailerId: 2 }));
+  expect(order).not.toContain('area 60');
   expect(Object.keys(stored()).sort()).toEqual([
     'serverCartId',
     'zentaroAreaSupportedExpressDelivery',

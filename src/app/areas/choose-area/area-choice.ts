@@ -75,6 +75,8 @@ export class AreaChoice {
     const before = this.chosen.branch && this.chosen.getBranchArea();
     await this.areas.setRetailerIdCookie(area.retailer.id, IN_SILENCE);
     if (!isWanted()) throw new Error(WITHDRAWN);
+    // The cart stays with the current retailer, so it mustn't get the delivery fee of another retailer's area.
+    if (area.retailer.id !== this.config.retailerId) return;
     // Send this request last. It changes the delivery fee in the cart, which must stay the same if the shopper has
     // withdrawn the choice, or if the request above fails.
     await this.shopperArea.setUserArea(area, undefined, IN_SILENCE);

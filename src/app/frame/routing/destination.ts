@@ -28,8 +28,10 @@ export type Opening = [screen: string, params?: RawParams];
 export class Destination {
   private readonly injector = inject(Injector);
   private readonly location = inject(Location);
-  /** What the URL contained when the app started, such as a login. The address bar may no longer show it. */
-  readonly start = readStartAddress(unreachedUrlOr(this.location.path()));
+  /** The URL with which the app was opened. The address bar may no longer show all of it. */
+  readonly opened = unreachedUrlOr(this.location.path());
+  /** What the URL contained when the app started, such as a login. */
+  readonly start = readStartAddress(this.opened);
   /** The screen that the shopper wants to open. Dialogs may have to be answered first. */
   private target?: { screen: string; address: string };
   /** The URL of the screen that is loading after a tap. Until it opens, the page has the URL of the previous screen. */

@@ -2,6 +2,7 @@ import { Injector } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { Config } from '../config/config';
 import { queryOf } from '../config/start-address';
+import { languageInPath, languageOf } from './language-path';
 
 /** URL parameters that choose the retailer, the branch and the language when the app starts. */
 const READ_AT_START = ['retailerId', 'branchId', 'lang'];
@@ -11,7 +12,10 @@ const READ_AT_START = ['retailerId', 'branchId', 'lang'];
  */
 export function namesAnotherShop(address: string, current: string): boolean {
   const [named, here] = [queryOf(address), queryOf(current)];
-  return READ_AT_START.some(name => named.has(name) && named.get(name) !== here.get(name));
+  const isOther = (name: string) => named.has(name) && named.get(name) !== here.get(name);
+  // If the shopper has changed the language on this page, links from before that still contain the previous language.
+  const isUnchanged = languageOf(current) === languageInPath;
+  return (isUnchanged && languageOf(address) !== languageInPath) || READ_AT_START.some(isOther);
 }
 
 /**
