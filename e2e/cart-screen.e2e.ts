@@ -333,3 +333,21 @@ test('a sold-out product can be replaced even if the suggested replacements relo
   await offers.getByRole('button', { name: 'Confirm' }).click();
   await expect.poll(() => cartContents(demo).sort()).toEqual(['Basmati rice 3 units', 'Fresh milk 1% 3 units']);
 });
+
+test('a cleared cart is shown as empty, even if the back end keeps an automatic coupon in it', async ({
+  page,
+  demo,
+}) => {
+  const product = demo.state.coupons[0].coupon!;
+  const removed = { retailerProductId: product.id, type: 3, quantity: 0, isAutoAddToCart: true, product };
+  await page.route(/\/carts\b/, async route => {
+    const response = await route.fetch();
+    const json = await response.json();
+    json.cart?.lines.push(removed);
+    await route.fulfill({ response, json });
+  });
+  await page.goto('/cart');
+  await page.getByRole('button', { name: 'Clear cart' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: /^Yes/ }).click();
+  await expect(page.getByRole('link', { name: 'Add products from the list' })).toBeVisible();
+});

@@ -39,10 +39,13 @@ test('a coupon shows how many more products the shopper has to add before it app
   await page.getByRole('link', { name: /^Cart/ }).first().click();
   const line = page.locator('coupon-cart-line');
   await expect(line).toContainText('Add 2 more products');
+  const listed = collectQueries(page, /\/specials\/\d+$/);
   await line.getByRole('button', { name: 'Add 2 more products' }).click();
   const add = dialog.getByRole('button', { name: /^Add [A-Z]/ }).first();
   await add.click();
   await expect(dialog).toContainText('Add 1 more to use the coupon');
+  // The dialog lists the products to buy, not the gifts.
+  expect(listed).toMatchObject([{ showProductsFrom: 'purchases' }]);
   await add.click();
   await expect(dialog).not.toContainText('to use the coupon');
   await dialog.getByRole('button', { name: 'Done' }).click();

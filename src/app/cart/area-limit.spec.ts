@@ -83,6 +83,12 @@ it('products removed by an area’s limit come back in an area that accepts them
   expect(amounts()).toEqual([2, 2, 2, 2]);
 });
 
+it('an area whose limit is 0 accepts any number of products', async () => {
+  const { goTo, amounts } = await started();
+  await goTo(0);
+  expect(amounts()).toEqual([2, 2, 2, 2]);
+});
+
 it('validateDeliveryItemsLimit first removes the lines in its argument if there are too many products', async () => {
   const { beIn, cart } = await started();
   beIn(3);

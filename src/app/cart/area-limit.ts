@@ -56,7 +56,8 @@ export class AreaLimit {
   }
 
   private async getLimit(): Promise<number> {
-    return (await this.held.loadLocals()).deliveryItemsLimit ?? Infinity;
+    // The choice of an area and the checkout take 0 for "no limit", too.
+    return (await this.held.loadLocals()).deliveryItemsLimit || Infinity;
   }
 
   /** Call this when lines are added. Marks those of them as removed that exceed the area's limit. */

@@ -7,7 +7,7 @@ import { Events } from '../frame/events';
 import { display } from '../frame/filters/display';
 import { Cart } from './cart';
 import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
-import { isIrrelevantSale } from './line';
+import { isIrrelevantSale, isProduct } from './line';
 import { waitUntilSaved } from './sync/settled';
 import type { CartLine, Gift } from './types';
 
@@ -129,6 +129,23 @@ export class IrrelevantSales {
     const url = `/v2/retailers/:rid/branches/:bid/users/:uid/coupons/${ids}`;
     return (await this.api.request<unknown[] | null>({ url, params: { extended: true, countonly } })) || gifts;
   }
+}
+
+/**
+ * Estimates what the cart will cost on the date in `Cart.timeTravel`, without the lines in `missing`. Starts from today's
+ * total, because the one for that date (`finalPriceForViewPotential`) lacks surcharges and employee savings.
+ */
+export function estimateTotalThen({ total, getLines }: Pick<Cart, 'total' | 'getLines'>, missing: CartLine[]): number {
+  const lines = getLines().filter(line => isProduct(line) && !line.isProductOutOfStock);
+  return lines.reduce(
+    (sum, line) => sum - line.finalPriceForView + (missing.includes(line) ? 0 : priceThen(line)),
+    total.finalPriceForView,
+  );
+}
+
+function priceThen({ priced, ...line }: CartLine): number {
+  const { finalPriceWithoutTax: now } = priced;
+  return now ? (line.finalPriceForView / now) * line.finalPriceWithoutTaxPotential : line.finalPriceForViewPotential;
 }
 
 /**

@@ -185,9 +185,9 @@ export class CartCtrl {
     return this.globals.current.name !== 'app.cart' || this.isHideCartPage || this.showCheckoutView;
   }
 
+  /** Whether no lines are shown. The cart may still contain fees, or an automatic coupon that the shopper has removed. */
   protected get isEmpty(): boolean {
-    const { actualLines, coupons } = this.cart.total;
-    return !actualLines && !coupons;
+    return !Object.values(this.cart.lines).some(line => this.shouldShowCartline(line));
   }
 
   /** Whether the shopper's own cart was empty when the screen opened. The screen suggests some products then. */

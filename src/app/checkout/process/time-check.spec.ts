@@ -17,11 +17,15 @@ const at = (slot: object): TimesDetails => ({
 const regular = at({ to: '2026-03-02T10:00:00Z' });
 const open = at({});
 
-/** Checks a cart that costs 50 today, and `then` at the time of the delivery. */
+/**
+ * Checks a cart that costs 50 today, and `then` at the time of the delivery. With a surcharge, the shopper sees `shown`
+ * today.
+ */
 async function check(
   times: TimesDetails,
   {
     then = 50,
+    shown = 50,
     settings = {},
     answer = undefined as false | undefined,
     isOffered = false,
@@ -31,7 +35,7 @@ async function check(
 ) {
   const config = { language: EnLanguage, retailer: { settings, expressDeliveryProductsLimit: 12 } };
   setDisplay(config as never);
-  const dialog = vi.fn(async (_options: { inputs: object }) => answer);
+  const dialog = vi.fn(async (_options: { inputs: { unavailable: { potentialCartTotal: number } } }) => answer);
   const alert = vi.fn(async (_text: string) => undefined);
   const getExpressTimeProductTagLimits = () => ({ isEnabled: true, isUnderQuantityLimit: true, ...limits });
   const save = vi.fn(async () => ({}));
@@ -39,11 +43,13 @@ async function check(
     if (isLeft) await TestBed.inject(TimeCheck).cancelCheckAndReprice();
     return [];
   };
+  const prices = { finalPriceForView: shown, finalPriceForViewPotential: then, finalPriceWithoutTaxPotential: then };
+  const line = { type: 1, quantity: 1, product: {}, gifts: [], priced: { finalPriceWithoutTax: 50 }, ...prices };
   const cart = {
     timeTravel: { date: 'of an earlier choice' } as object | null,
-    total: { finalPriceForView: 50, finalPriceForViewPotential: then },
+    total: prices,
     lines: {},
-    getLines: () => [],
+    getLines: () => [line],
     setTimeTravel: (travel: object | null) => (cart.timeTravel = travel && { ...cart.timeTravel, ...travel }),
     save,
   };
@@ -60,7 +66,9 @@ async function check(
   });
   const isRight = await TestBed.inject(TimeCheck).check(times);
   const told = alert.mock.calls.map(([text]) => text).join();
-  return { isRight, asked: dialog.mock.calls.length, travel: cart.timeTravel, saved: save.mock.calls.length, told };
+  const estimate = dialog.mock.calls[0]?.[0].inputs.unavailable.potentialCartTotal;
+  const [asked, saved] = [dialog, save].map(({ mock }) => mock.calls.length);
+  return { isRight, asked, estimate, travel: cart.timeTravel, saved, told };
 }
 
 const travel = { date: new Date('2026-03-02T10:00:00Z') };
@@ -75,8 +83,14 @@ it.each([
   [
     'opens a dialog if the cart will cost more on the day of the delivery',
     regular,
-    { then: 60 },
-    { asked: 1, travel: { ...travel, override: true }, saved: 2 },
+    { then: 60, shown: 55 },
+    { asked: 1, estimate: 66, travel: { ...travel, override: true }, saved: 2 },
+  ],
+  [
+    'opens no dialog if the cart has a surcharge, but will cost the same on the day of the delivery',
+    regular,
+    { shown: 55 },
+    { asked: 0, travel: { ...travel, override: false }, saved: 1 },
   ],
   ['requests today’s prices if the slot has no end', open, { then: 60 }, { asked: 0, travel: null, saved: 1 }],
   [

@@ -1,7 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import type { IrrelevantSalesDialog, Unavailable } from '../../cart/dialogs/irrelevant-sales/irrelevant-sales';
-import { IrrelevantSales, checkIsCalculateCheckoutTime, deliveryDate, endedGifts } from '../../cart/irrelevant-sales';
+import {
+  IrrelevantSales,
+  checkIsCalculateCheckoutTime,
+  deliveryDate,
+  endedGifts,
+  estimateTotalThen,
+} from '../../cart/irrelevant-sales';
 import { isIrrelevantSale } from '../../cart/line';
 import { cartQuantities } from '../../cart/ordered-cart';
 import { waitUntilSaved } from '../../cart/sync/settled';
@@ -9,6 +15,7 @@ import type { CartLine, Gift } from '../../cart/types';
 import { Config } from '../../frame/config/config';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { roundCurrency } from '../../frame/filters/currency';
 import type { UserCoupon } from '../../loyalty/types';
 import { isSellOnDate } from '../../cart/stock';
 import { ExpressFit } from '../times/express-fit';
@@ -64,7 +71,7 @@ export class TimeCheck {
 
     const findMissing = () => this.findMissing(day, isPricedForThen);
     const missing = await findMissing();
-    if (choice !== this.choices || !this.needsDialog(missing, isPricedForThen)) return true;
+    if (choice !== this.choices || !this.needsDialog(missing)) return true;
     if (!(await this.askToContinue(missing, findMissing))) return false;
     if (isPricedForThen) cart.setTimeTravel({ override: true });
     const removed = this.unsoldLines(day);
@@ -100,20 +107,20 @@ export class TimeCheck {
     const lines = this.unsoldLines(day);
     const changed = isPricedForThen ? cart.getLines().filter(line => isIrrelevantSale(line)) : [];
     const { specials, gifts } = endedGifts(changed, day);
-    const total = isPricedForThen ? 'finalPriceForViewPotential' : 'finalPriceForView';
     const known = (await this.sales.requestCoupons(gifts, true).catch(() => [])) as (UserCoupon | Gift)[];
     // Leaves out gifts for which the back end knows no coupon, because there is nothing to show.
     const coupons = known.filter(each => 'id' in each);
-    const potentialCartTotal = lines.reduce((sum, line) => sum - line[total], cart.total[total]);
+    const potentialCartTotal = isPricedForThen
+      ? estimateTotalThen(cart, lines)
+      : lines.reduce((sum, line) => sum - line.finalPriceForView, cart.total.finalPriceForView);
     return { lines, specials, coupons, potentialCartTotal };
   }
 
-  private needsDialog({ lines, specials, coupons }: Unavailable, isPricedForThen: boolean): boolean {
-    const { finalPriceForView, finalPriceForViewPotential } = this.cart.total;
+  private needsDialog({ lines, specials, coupons, potentialCartTotal }: Unavailable): boolean {
     const isNamed = !!(lines.length || specials!.length || coupons!.length);
-    const isDearer = isPricedForThen && finalPriceForView !== finalPriceForViewPotential;
+    const isChanged = roundCurrency(potentialCartTotal) !== roundCurrency(this.cart.total.finalPriceForView);
     const isNewDesign = this.config.retailer!.settings.isNewPromotionDesignEnabled;
-    return (lines.length > 0 || isDearer) && (isNamed || !isNewDesign);
+    return (lines.length > 0 || isChanged) && (isNamed || !isNewDesign);
   }
 
   /**

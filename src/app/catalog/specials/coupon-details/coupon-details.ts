@@ -56,7 +56,8 @@ export class CouponDetailsCtrl implements OnInit {
     }
     const options = {
       special: special.id,
-      showProductsFrom: special.showProductsFrom || 'gifts',
+      // Only the shopper's list of coupons contains this field. For a coupon from the cart, the reminder has it.
+      showProductsFrom: special.showProductsFrom || this.reminder?.showProductsFrom || 'gifts',
       name: NAME,
       currentPurchase: null,
       giftsAsProducts: true,

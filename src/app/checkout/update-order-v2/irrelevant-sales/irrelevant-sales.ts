@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import { QvCartLine } from '../../../cart/cart-line/cart-line';
 import { CART_LINE_TYPES } from '../../../cart/enums';
-import { checkIsCalculateCheckoutTime } from '../../../cart/irrelevant-sales';
+import { checkIsCalculateCheckoutTime, estimateTotalThen } from '../../../cart/irrelevant-sales';
 import { keyByLine } from '../../../cart/line';
 import type { CartLine } from '../../../cart/types';
 import { outageText } from '../../../frame/api/outage';
@@ -54,10 +54,10 @@ export class IrrelevantSalesCtrl {
 
   protected get totalPriceUpdate(): number {
     const { skipDialogSpecial, expiredInfo } = this.sales;
-    const price = skipDialogSpecial ? 'finalPriceForView' : 'finalPriceForViewPotential';
+    if (!skipDialogSpecial) return estimateTotalThen(this.cart, expiredInfo.sellDates);
     // Products that are out of stock aren't part of the total anyway.
     const unsold = expiredInfo.sellDates.filter(line => !line.isProductOutOfStock);
-    return unsold.reduce((sum, line) => sum - (line[price] || 0), this.cart.total[price]);
+    return unsold.reduce((sum, line) => sum - line.finalPriceForView, this.cart.total.finalPriceForView);
   }
 
   protected get deliveryCost(): number {
