@@ -18,19 +18,25 @@ test('a link within the shop opens its screen without reloading the page', async
   await expect(page).toHaveURL(/\/$/);
 });
 
-test('after a link to another branch, “back” returns to the branch that the shopper chose', async ({ page }) => {
-  const offers = (branch: number) => page.waitForRequest(new RegExp(`branches/${branch}/special`));
-  const [own] = [offers(1), await page.goto('/specials')];
-  await own;
-  const other = offers(2);
-  await clickLink(page, '/specials?branchId=2');
-  await other;
-  await expect(page).toHaveURL('/specials?branchId=2');
-  const again = offers(1);
-  await page.goBack();
-  await again;
-  await expect(page).toHaveURL('/specials');
-});
+for (const inApp of [false, true]) {
+  test.describe(inApp ? 'in the phone app' : 'in a browser', () => {
+    test.use({ inApp });
+
+    test('after a link to another branch, “back” returns to the branch that the shopper chose', async ({ page }) => {
+      const offers = (branch: number) => page.waitForRequest(new RegExp(`branches/${branch}/special`));
+      const [own] = [offers(1), await page.goto('/specials')];
+      await own;
+      const other = offers(2);
+      await clickLink(page, '/specials?branchId=2');
+      await other;
+      await expect(page).toHaveURL('/specials?branchId=2');
+      const again = offers(1);
+      await page.goBack();
+      await again;
+      await expect(page).toHaveURL('/specials');
+    });
+  });
+}
 
 const APPROVED = '/user-confirmation/update/48385?userConfirmationToken=approved';
 const PASSWORD = '?resetPasswordCode=1&email=a@b.example';

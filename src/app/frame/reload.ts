@@ -44,6 +44,7 @@ export class Reload {
 
   /** Reloads the page at another URL of the app. "Back" then returns to the current screen. */
   reloadAtLink(address: string): void {
+    ignoreLastDeepLink();
     if (!useHash) return location.assign(address);
     this.location.go(address);
     this.reloadAt(address);
@@ -53,9 +54,7 @@ export class Reload {
   reloadAt(address: string): void {
     this.destination.forgetWantedScreen();
     if (address !== this.location.path()) this.location.replaceState(address);
-    // After a reload, the phone app's shell again sends the link that opened the app. With this key, the app ignores
-    // it.
-    if (qv.mobileData.appId) onDevice.setItem('zentaroDeepLinkReload', '1');
+    ignoreLastDeepLink();
     location.reload();
   }
 
@@ -92,6 +91,11 @@ export class Reload {
     const here = withParams(this.location.path(), { token: null });
     this.reloadAt(isPaymentResult ? here : this.destination.homeUrl);
   }
+}
+
+/** After a reload, the phone app's shell again sends the link that opened the app. Makes the app ignore it. */
+function ignoreLastDeepLink(): void {
+  if (qv.mobileData.appId) onDevice.setItem('zentaroDeepLinkReload', '1');
 }
 
 /** Deletes the cookie for every part of the path, because it may have been set for any of them. */

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { StateRule, UIRouter, parseUrl } from '@uirouter/angular';
 import { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
+import { withLanguage } from '../frame/routing/language-path';
 import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
 
@@ -14,7 +15,7 @@ export function createInsideOpener(): (url: string) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];
   return url => {
     if (new URL(url).protocol !== location.protocol || !isInternalUrl(url)) return false;
-    const address = links.inAppUrl(url);
+    const address = withLanguage(links.inAppUrl(url));
     const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
     const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
     if (!text) return links.go(address);

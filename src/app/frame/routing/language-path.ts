@@ -17,6 +17,12 @@ export const languageInPath = hasLanguagePaths ? languageOf(location.pathname) :
 /** The part for the language in the router's URL patterns. Empty if the page was loaded at a URL without a language. */
 export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).join('|')}}` : '';
 
-/** Adds the current language to a URL of this shop, if the page was loaded at a URL with a language. */
-export const withLanguage = (url: string): string =>
-  languageInPath && !languageOf(url) ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;
+/**
+ * Adds the current language to a URL of this shop, if the page was loaded at a URL with a language. In the phone app,
+ * removes the language instead, because links to the web shop may begin with one.
+ */
+export function withLanguage(url: string): string {
+  const language = languageOf(url);
+  if (language) return globalThis.nativeShell ? url.slice(language.length + 1) : url;
+  return languageInPath ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;
+}

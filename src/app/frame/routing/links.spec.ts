@@ -4,18 +4,14 @@ import { Retailer } from '../config/retailer';
 import { NativeShellService } from '../shell/native-shell-service';
 import { Links } from './links';
 
-it.each([
-  ['a screen of the shop opens this screen', 'https://shop.example/specials?a=1', '/specials'],
-  ['the path of a screen opens this screen, even if it contains a dot', '/specials?a=1.5', '/specials'],
-  [
-    'a screen of the shop opens this screen, even if the back end has another domain',
-    'https://www.grocer.example/specials',
-    '/specials',
-  ],
-  ['another page of the shop’s site opens outside the app', 'https://shop.example/a-page-outside-the-app', undefined],
-  ['another site opens outside the app', 'https://other.example/specials', undefined],
-  ['another site opens outside the app, even without “https:”', '//other.example/specials', undefined],
-])('in the phone app, a link to %s', (_, href, screen) => {
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+function setUpPhoneApp() {
+  const shell = { platform: 'android' };
+  vi.stubGlobal('nativeShell', shell);
   const go = vi.fn();
   const match = ({ path }: { path: string }) => ({
     rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },
@@ -24,7 +20,7 @@ it.each([
   TestBed.configureTestingModule({
     providers: [
       { provide: UIRouter, useValue: { urlService: { match }, stateService: { go } } },
-      { provide: NativeShellService, useValue: { shell: { platform: 'android' } } },
+      { provide: NativeShellService, useValue: { shell } },
       {
         provide: Retailer,
         useValue: {
@@ -34,11 +30,46 @@ it.each([
       },
     ],
   });
+  return { go, open };
+}
+
+it.each([
+  ['a screen of the shop opens this screen', 'https://shop.example/specials?a=1', '/specials'],
+  ['the path of a screen opens this screen, even if it contains a dot', '/specials?a=1.5', '/specials'],
+  [
+    'a screen of the shop opens this screen, even if the back end has another domain',
+    'https://www.grocer.example/specials',
+    '/specials',
+  ],
+  ['the web shop in another language opens the screen', 'https://www.grocer.example/he/specials', '/specials'],
+  ['another page of the shop’s site opens outside the app', 'https://shop.example/a-page-outside-the-app', undefined],
+  ['another site opens outside the app', 'https://other.example/specials', undefined],
+  ['another site opens outside the app, even without “https:”', '//other.example/specials', undefined],
+])('in the phone app, a link to %s', (_, href, screen) => {
+  const { go, open } = setUpPhoneApp();
   const event = new Event('click', { cancelable: true });
   TestBed.inject(Links).openLinkInApp(event, href);
   const outside = screen ? undefined : href;
   expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
-  open.mockRestore();
+});
+
+it('in the phone app, no link in a text replaces the app by another page', () => {
+  const { go, open } = setUpPhoneApp();
+  TestBed.inject(Links).followClicks();
+  const isFollowedByPhone = (href: string) => {
+    document.body.innerHTML = `<a href="${href}"></a>`;
+    return document.querySelector('a')!.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  };
+  const links = ['https://www.grocer.example/specials', 'https://other.example/', '/files/prices.txt', 'tel:100'];
+  expect(links.map(isFollowedByPhone)).toEqual([false, false, false, true]);
+  expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/']);
+  expect(open.mock.calls.map(([url]) => url)).toEqual(['https://other.example/']);
+});
+
+it('in the phone app, a banner with a phone number lets the phone call it', () => {
+  const { open } = setUpPhoneApp();
+  TestBed.inject(Links).goToBannerHref('tel:100');
+  expect(open).toHaveBeenCalledExactlyOnceWith('tel:100', '_system');
 });
 
 it('a site that a banner opens in a new window has no access to the shop’s page', () => {
@@ -52,5 +83,4 @@ it('a site that a banner opens in a new window has no access to the shop’s pag
   });
   TestBed.inject(Links).goToBannerHref('https://maker.example/');
   expect(open).toHaveBeenCalledExactlyOnceWith('https://maker.example/', '_blank', 'noopener');
-  open.mockRestore();
 });

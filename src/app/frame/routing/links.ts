@@ -66,12 +66,15 @@ export class Links {
     // If no screen has this URL, it may be a file on the shop's server. The phone app has no server, and opens the home
     // screen.
     if (IS_PATH.test(link) && (this.go(link) || (this.shell && this.go('/')))) return;
-    if (!SCHEMES.includes(parse(link)?.protocol ?? '')) return;
+    const { protocol = '' } = parse(link) ?? {};
+    if (!SCHEMES.includes(protocol)) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
       window.open(url, '_system');
-    } else if (this.shell?.platform === 'ios') window.open(link, '_system');
-    else if (this.shell && target !== '_current') window.open(link, '_blank');
+    } else if (this.shell && (this.shell.platform === 'ios' || !protocol.startsWith('http'))) {
+      // No browser can open links such as "tel:".
+      window.open(link, '_system');
+    } else if (this.shell && target !== '_current') window.open(link, '_blank');
     // "noopener" keeps the new page from navigating the shop's page.
     else if (target !== '_current') window.open(link, '_blank', 'noopener');
   }
@@ -99,7 +102,10 @@ export class Links {
       const link = (event.target as Element).closest?.('a');
       const href = link?.getAttribute('href');
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
-      if (!href || !isPlain || opensElsewhere(event) || !isInternalUrl(href)) return;
+      if (!href || !isPlain || opensElsewhere(event)) return;
+      // In the phone app, a page without a screen would replace the app. Links such as "tel:" are left to the phone.
+      if (/^(https?:\/)?\//.test(href)) this.openLinkInApp(event, href);
+      if (event.defaultPrevented || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
         // The link leads to a place on the current screen. The browser would open the home screen and look for the
         // place there, because the page's base URL is "/".

@@ -1,7 +1,10 @@
+import { Location } from '@angular/common';
 import { Injector } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { Config } from '../config/config';
 import { queryOf } from '../config/start-address';
+import { Reload } from '../reload';
+import { Address, useHash } from './address';
 import { languageInPath, languageOf } from './language-path';
 
 /** URL parameters that choose the retailer, the branch and the language when the app starts. */
@@ -29,6 +32,12 @@ export function keepShopInUrl(transitionService: TransitionService, injector: In
     const { loginAsData, retailerId: current } = injector.get(Config);
     const isRetailer = !retailerId || Number(retailerId) === current;
     if (isRetailer && (Number(branchId) || undefined) === loginAsData.branchId) return undefined;
+    // "Back" leads to the screen on which the link was tapped, so return to the shopper's own branch. In a browser, the
+    // page reloads by itself then.
+    if (useHash && loginAsData.branchId && !branchId && injector.get(Address).isStepBack(transition)) {
+      injector.get(Reload).reloadAt(injector.get(Location).path());
+      return false;
+    }
     const named = { branchId: loginAsData.branchId?.toString(), retailerId: isRetailer ? retailerId : undefined };
     return transition.targetState().withParams(named);
   };

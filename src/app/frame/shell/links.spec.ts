@@ -7,12 +7,13 @@ it('the phone app opens links to other sites outside the app', () => {
   document.body.innerHTML = `
     <a href="https://a.example/" target="_blank"></a>
     <a href="https://b.example/" target="_blank" shell-target="_system"></a>
+    <a href="mailto:c@d.example" target="_blank"></a>
     <a href="https://shop.example/terms" target="_blank"></a>
     <a href="#c"></a>
     <a target="_blank"></a>`;
   const followed = [...document.querySelectorAll('a')].map(link =>
     link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
   );
-  expect(opened).toEqual(['https://a.example/ _blank', 'https://b.example/ _system']);
-  expect(followed).toEqual([false, false, false, true, true]);
+  expect(opened).toEqual(['https://a.example/ _blank', 'https://b.example/ _system', 'mailto:c@d.example _system']);
+  expect(followed).toEqual([false, false, false, false, true, true]);
 });

@@ -9,6 +9,7 @@ export function openLinksOutside(showInside: (url: string) => boolean): void {
     const target = link?.getAttribute('shell-target') || link?.target;
     if (!link?.getAttribute('href') || (target !== '_blank' && target !== '_system')) return;
     event.preventDefault();
-    if (!showInside(link.href)) window.open(link.href, target);
+    // No browser can open links such as "mailto:", so leave them to the phone.
+    if (!showInside(link.href)) window.open(link.href, /^http/.test(link.href) ? target : '_system');
   });
 }
