@@ -111,6 +111,22 @@ test.describe('for an order from another branch than the chosen one', () => {
     await expect(page.getByRole('main')).toContainText('Basmati rice');
     await expect(dialog(page)).toHaveCount(0);
   });
+
+  test('the confirmation of an update stays until the checkout reopens the chosen branch', async ({ page, demo }) => {
+    const launch = await openEditDialog(page, demo, { withRice: true });
+    demo.state.products.find(({ names }) => names[2].short === 'Strawberries')!.branch.isOutOfStock = true;
+    await launch.click();
+    await page.getByRole('button', { name: 'Update order' }).click();
+    await dialog(page).getByRole('button', { name: 'OK, update' }).click();
+    await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
+    await page.waitForTimeout(2000);
+    await expect(page.getByRole('heading', { name: 'Your order has been updated' })).toBeVisible();
+    const isAnew = page.waitForEvent('load');
+    await page.getByRole('button', { name: 'Checkout' }).click();
+    await isAnew;
+    await page.getByRole('button', { name: 'Checkout' }).click();
+    await expect(page.getByRole('main')).toContainText('Haifa');
+  });
 });
 
 test('a shopper who changes the delivery slot can replace a product that has sold out', async ({ page, demo }) => {

@@ -11,7 +11,9 @@ type Slot = Partial<OrderStatusRecord>;
 export const isDelivery = ({ branchDeliveryTypeId: type }: Slot): boolean =>
   type === DELIVERY_TYPES.PICK_AND_GO || getDeliveryTypeText(type) === 'delivery';
 
-const isWithinDays = ({ deliveryTimeTypeId }: Slot) => deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
+/** Whether the order has no slot, but is delivered within some business days. */
+export const isWithinDays = ({ deliveryTimeTypeId }: Slot): boolean =>
+  deliveryTimeTypeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS;
 const businessDays = ({ deliveryTimeDaysRange }: Slot) =>
   `${deliveryTimeDaysRange} ${translate('business days', deliveryTimeDaysRange)}`;
 

@@ -42,3 +42,12 @@ it('the summary of an updated order shows three decimals in Kuwait', () => {
   const [[, subtotal]] = orderSummary({ id: 7, totalAmount: 1.255 }).columns;
   expect(subtotal.value).toBe('1.255');
 });
+
+it('the summary of an updated order without a slot says within how many days it is delivered', () => {
+  const time = {
+    deliveryTimeTypeId: 3 as const,
+    deliveryTimeDaysRange: 4,
+    shippingTimeFrom: '2030-03-06T00:00:00.000Z',
+  };
+  expect(orderSummary({ id: 7, ...time })).toMatchObject({ day: '', time: 'Within 4 business days' });
+});

@@ -1,6 +1,7 @@
 import { currency } from '../../frame/filters/currency';
 import { weekday, formatMoment } from '../../frame/filters/dates';
 import { partPayments } from '../../orders/part-payments';
+import { isWithinDays, slotText } from '../../orders/slot-text';
 import type { Order } from '../../orders/types';
 import { CART_LINE_TYPES } from '../../cart/enums';
 import { roundQuantity } from '../../cart/line';
@@ -35,9 +36,12 @@ export function orderSummary(order: Order): OrderSummary {
     return { text, value: amount > 0 ? currency(amount) : 0, withoutValue: true };
   };
   const lastFourDigits = order.paymentData?.mainPayment?.lastFourDigits;
-  return {
+  const slot = {
     day: `${weekday(shippingTimeFrom)} ${formatMoment(shippingTimeFrom, 'day')}`,
     time: [shippingTimeFrom, shippingTimeTo].map(time => formatMoment(time, 'time')).join(' - '),
+  };
+  return {
+    ...(isWithinDays(order) ? { day: '', time: slotText(order) } : slot),
     columns: [
       [
         { text: 'Items', value: roundQuantity(items) },

@@ -223,7 +223,7 @@ export class CartSwap {
       if (sent ? sent.cartId === cart.serverCartId : edit.order) beginNextCart(cart, sent?.quantities);
       this.clearEditState();
     })
-      .then(() => this.waitUntilCheckoutLeft())
+      .then(() => this.waitUntilConfirmationLeft())
       .then(() => this.runAfterOthers(() => this.own.restorePlaceAndCart()));
     // The cached last order is out of date.
     orders.lastOrder = null;
@@ -231,14 +231,21 @@ export class CartSwap {
   }
 
   /**
-   * If the app has to reload for the shopper's own branch, waits until the shopper has left the payment screens, where
-   * they read what has become of the order.
+   * If the app has to reload for the shopper's own branch, waits until the shopper has left the screen where they read
+   * what has become of the order: the cart or, if they had to pay, the payment screens.
    */
-  private async waitUntilCheckoutLeft(): Promise<void> {
+  private async waitUntilConfirmationLeft(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
-    do await this.destination.nextArrival();
-    while (isPaying(this.destination));
+    const { destination, edit } = this;
+    edit.isInBranchOfOrder = true;
+    let wasPaying: boolean;
+    do {
+      wasPaying = isPaying(destination);
+      // Also resolves when a dialog closes on the cart's screen.
+      await destination.nextArrival();
+    } while (isPaying(destination) || (!wasPaying && destination.isAtOrGoingTo('app.cart')));
+    edit.isInBranchOfOrder = false;
   }
 
   private async cancelOrderEdit(how: Ending, apiOptions?: ApiOptions): Promise<void> {

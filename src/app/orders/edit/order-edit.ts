@@ -54,6 +54,11 @@ export class OrderEdit {
    * and another tab may still be editing an order.
    */
   owesOwnCart: boolean;
+  /**
+   * Whether the app is still in the branch of an order that was just updated, although that isn't the shopper's own
+   * branch. It stays there while they read the confirmation.
+   */
+  isInBranchOfOrder = false;
   /** Whether the cart has been synchronised with the back end since the start or the last login. */
   private isSynchronised = false;
 
@@ -200,11 +205,13 @@ export class OrderEdit {
   }
 
   /**
-   * Makes sure that this device uses the right cart, for example the shopper's own after an edit. Returns whether
-   * anything had to be changed for that. If so, the caller should ignore the shopper's tap, because it was meant for
-   * the cart as it was before.
+   * Makes sure that this device uses the right cart and branch, for example the shopper's own after an edit. Returns
+   * whether anything had to be changed for that. If so, the caller should ignore the shopper's tap, because it was meant
+   * for the cart as it was before.
    */
   async catchUpWithCart(): Promise<boolean> {
+    this.owesOwnCart ||= this.isInBranchOfOrder && !!editNote().ownPlace;
+    this.isInBranchOfOrder = false;
     if (!this.isBehindCart) return false;
     await quietly(this.following);
     await this.catchUpOnce();

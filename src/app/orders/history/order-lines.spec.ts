@@ -1,6 +1,8 @@
+import type { Cart } from '../../cart/cart';
 import { shownAmount } from '../amounts';
 import { countItems, groupLines, lacksChosenProperty } from './order-lines';
 import { paymentRows } from './order-payment/payment-rows';
+import { canPick, toPickableItem } from './single-order/picked-line';
 import { isDelivery, shortSlotText } from '../slot-text';
 import { display, setDisplay } from '../../frame/filters/display';
 import type { Order, OrderLine } from '../types';
@@ -16,6 +18,17 @@ it('finds the products of an order for which a property, such as “sliced”, s
   const product = { id: 1, productProperties: [{ values: [] }] } as unknown as OrderLine['product'];
   const lines = [{}, { productPropertyValueId: 10 }, { productPropertyValue: { id: 10 } }];
   expect(lines.map(chosen => lacksChosenProperty(line(1, { product, ...chosen })))).toEqual([true, false, false]);
+});
+
+it.each([
+  ['can be bought again if it is available', false, true],
+  ['can’t be bought again while it is out of stock, even if the retailer keeps it in carts', true, false],
+])('a product of an order %s', (_, isOutOfStock, canBuy) => {
+  setDisplay({ ...display, retailer: { settings: { doNotRemoveTemporarilyMissingItems: true } } });
+  const branch = { isActive: true, isVisible: true, isOutOfStock };
+  const product = { id: 1, branch, family: { categoriesPaths: [[]] } } as unknown as OrderLine['product'];
+  const [{ lines }] = groupLines([line(1, { product, quantity: 1 })]);
+  expect(canPick({ lines: {} } as Cart, toPickableItem(lines[0])!)).toBe(canBuy);
 });
 
 it('lists the products of an order by category', () => {

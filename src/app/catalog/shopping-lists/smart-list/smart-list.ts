@@ -13,7 +13,7 @@ import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { NearRows } from '../../../frame/widgets/near-rows';
 import { productName } from '../../../product/filters';
 import { convertQuantity, isUnitsWeighable, isWeightQuantity, soldByInLists } from '../../../product/sale-unit';
-import { markStock } from '../../../cart/stock';
+import { isShowOutOfStock, markStock } from '../../../cart/stock';
 import { ToolBar } from '../../filters/tool-bar/tool-bar';
 import {
   Direction,
@@ -90,7 +90,7 @@ export class SmartListCtrl implements OnInit {
   }
 
   protected canChoose(item: ListItem): boolean {
-    return !!item.quantity && !item.isProductOutOfStock && !lineInCart(this.cart, item, true);
+    return !!item.quantity && !isShowOutOfStock(item) && !lineInCart(this.cart, item, true);
   }
 
   /** The ticked items that can still be added to the cart. */

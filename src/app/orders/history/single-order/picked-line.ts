@@ -1,5 +1,6 @@
 import type { Cart } from '../../../cart/cart';
 import { isProduct } from '../../../cart/line';
+import { isShowOutOfStock } from '../../../cart/stock';
 import { type ListItem, lineInCart } from '../../../catalog/shopping-lists/items';
 import { roundNumber } from '../../../frame/round-number';
 import { weightToPieces } from '../../../product/sale-unit';
@@ -27,4 +28,4 @@ export function toPickableItem(line: ListedLine): ListItem | undefined {
 
 /** Whether the product is available and not in the cart yet. */
 export const canPick = (cart: Cart, item: ListItem): boolean =>
-  isProduct(item) && !item.isProductOutOfStock && !lineInCart(cart, item, true);
+  isProduct(item) && !isShowOutOfStock(item) && !lineInCart(cart, item, true);
