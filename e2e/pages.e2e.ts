@@ -30,13 +30,24 @@ test('leaving the list of branches while it loads doesn’t change the next scre
 
 test.describe('a text that the retailer has written', () => {
   const aboutUsText =
-    '<p>Since <b>1998</b> <img src=data:, onerror="window.ran = 1"></p><script>window.ran = 1</script>';
+    '<p>Since <b>1998</b> <img src=data:, onerror="window.ran = 1"></p><script>window.ran = 1</script>\n\n' +
+    '<p>Delivery</p>\n\n<table width="900"><tr><td>Zone</td><td align="right">Price</td></tr></table>';
   test.use({ settings: { aboutUsText } });
 
   test('keeps its formatting, but its scripts don’t run', async ({ page }) => {
     await page.goto('/about');
     await expect(page.locator('.markup b')).toHaveText('1998');
     expect(await page.evaluate(() => 'ran' in window)).toBe(false);
+  });
+
+  test('can be scrolled sideways, and shows no blank lines for the line breaks in its source', async ({ page }) => {
+    await page.goto('/about');
+    await page.getByText('Zone').hover();
+    const [first, second] = await page.locator('.markup p').all();
+    const [above, below] = [(await first.boundingBox())!, (await second.boundingBox())!];
+    expect(below.y - above.y - above.height).toBeLessThan(20);
+    await page.mouse.wheel(900, 0);
+    await expect(page.getByText('Price')).toBeInViewport();
   });
 });
 

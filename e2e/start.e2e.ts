@@ -132,6 +132,17 @@ test.describe('if the shop asks for consent to cookies', () => {
   });
 });
 
+test.describe('if the retailer’s notice contains a link', () => {
+  test.use({ settings: { onOpenSiteAlertText: '<a href="/specials">See our specials</a>' } });
+
+  test('the link closes the notice and opens its screen', async ({ page }) => {
+    await page.goto('/');
+    await notice(page).getByRole('link').click();
+    await expect(page.getByRole('heading', { name: 'Specials' })).toBeVisible();
+    await expect(notice(page)).toHaveCount(0);
+  });
+});
+
 test.describe('if the page was left open overnight', () => {
   test.use({ settings: { onOpenSiteAlertText: 'Open on Sunday' } });
   const MILK = '/categories/211/products';

@@ -151,6 +151,15 @@ export class MDesign {
   }
 
   /**
+   * Call this before following a link in a dialog. Closes the top dialog if it would refuse to open another screen, and
+   * a tap outside would close it, too.
+   */
+  makeWay(): void {
+    const top = this.activeDialog;
+    if (top && isBlocking(top) && canBeLeft(top)) top.cancel(new LocationChange());
+  }
+
+  /**
    * Call this before the app opens another screen by itself. Resolves when the dialogs at the start of the app are
    * done, no dialog is waiting, and no open dialog refuses the change of the screen. Otherwise, the change would fail,
    * and might close a dialog that the shopper hasn't read.
@@ -234,7 +243,7 @@ export class MDesign {
     this.ignored -= guarded.length - refusing.length;
     if (!refusing.length || hasDialogParam(from) || hasDialogParam(to)) return;
     const top = refusing.at(-1)!;
-    if (top.options.clickOutsideToClose ?? true) top.cancel(new LocationChange());
+    if (canBeLeft(top)) top.cancel(new LocationChange());
     return false;
   }
 }
@@ -243,6 +252,7 @@ const loadAlert = () => import('./alert/alert').then(m => m.AlertDialog);
 
 const isOpen = ({ settle }: OpenDialog) => !settle;
 const isBlocking = ({ options }: OpenDialog) => !options.dontPreventRouteChange;
+const canBeLeft = ({ options }: OpenDialog) => options.clickOutsideToClose ?? true;
 
 const hasDialogParam = (url: string) => {
   const query = new URLSearchParams(url.split('?')[1]);

@@ -27,7 +27,8 @@ function keepFieldName(element: Element, attribute: UponSanitizeAttributeHookEve
 
 /** Pages in a frame may run scripts and open windows, but not replace the shop's page. */
 const SANDBOX =
-  'allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation allow-same-origin allow-scripts';
+  'allow-downloads allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation ' +
+  'allow-same-origin allow-scripts';
 
 function restrictElement(element: Element): void {
   if (element.matches('iframe')) element.setAttribute('sandbox', SANDBOX);
@@ -66,9 +67,13 @@ export class TrustHtmlPipe implements PipeTransform {
   }
 }
 
+/** URLs without a scheme, and those with a known one. Some open another app, such as a messenger or a map. */
+const ALLOWED_URL = /^(?:https?|mailto|tel|sms|geo|maps|waze|whatsapp|viber|tg):|^(?![a-z][a-z\d+.-]*:)/i;
+
 const sanitizeMarkup = (text: string, { sanitize }: typeof DOMPurify) =>
   sanitize(text, {
     ADD_TAGS: ['iframe'],
     ADD_ATTR: ['allow', 'allowfullscreen', 'frameborder', 'scrolling', 'target'],
+    ALLOWED_URI_REGEXP: ALLOWED_URL,
     FORCE_BODY: true,
   });

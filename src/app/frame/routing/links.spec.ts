@@ -84,3 +84,24 @@ it('a site that a banner opens in a new window has no access to the shop’s pag
   TestBed.inject(Links).goToBannerHref('https://maker.example/');
   expect(open).toHaveBeenCalledExactlyOnceWith('https://maker.example/', '_blank', 'noopener');
 });
+
+it.each([
+  ['its id', '<a href="#returns"></a>', '<h2 id="returns"></h2>'],
+  ['its encoded id', '<a href="#%D7%94"></a>', '<h2 id="ה"></h2>'],
+  ['a name, as in older texts', '<a href="#_Toc1"></a>', '<a name="_Toc1"></a>'],
+  ['its id, if the link is an area of a picture', '<area href="#returns">', '<h2 id="returns"></h2>'],
+])('a link leads to a place in the same text by %s', (_, link, place) => {
+  const scroll = vi.fn();
+  Element.prototype.scrollIntoView = scroll;
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: UIRouter, useValue: {} },
+      { provide: NativeShellService, useValue: {} },
+      { provide: Retailer, useValue: {} },
+    ],
+  });
+  TestBed.inject(Links).followClicks();
+  document.body.innerHTML = link + place;
+  (document.body.firstElementChild as HTMLElement).click();
+  expect(scroll.mock.contexts[0]).toBe(document.body.lastElementChild);
+});

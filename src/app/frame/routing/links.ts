@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
+import { MDesign } from '../dialogs/m-design';
 import { Reload } from '../reload';
 import { NativeShellService } from '../shell/native-shell-service';
 import { tryParseUrl } from '../url';
@@ -25,6 +26,12 @@ export const isInternalUrl = (url: string): boolean => parse(url)?.origin === lo
  */
 export const opensElsewhere = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
   (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a');
+
+/** Finds the place on the screen that a link such as "#returns" leads to. Older texts mark it with `<a name>`. */
+function findPlace(name: string): Element | undefined {
+  const decoded = decodeURIComponent(withoutInvalidEncoding(name));
+  return document.getElementById(name) ?? document.getElementById(decoded) ?? document.getElementsByName(decoded)[0];
+}
 
 /** Follows links, for example in banners and texts. */
 @Injectable({ providedIn: 'root' })
@@ -99,7 +106,7 @@ export class Links {
   /** Begins to handle taps on links to this shop, so that they open a screen without reloading the page. */
   followClicks(): void {
     document.addEventListener('click', event => {
-      const link = (event.target as Element).closest?.('a');
+      const link = (event.target as Element).closest?.<HTMLAnchorElement | HTMLAreaElement>('a, area');
       const href = link?.getAttribute('href');
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
       if (!href || !isPlain || opensElsewhere(event)) return;
@@ -110,9 +117,10 @@ export class Links {
         // The link leads to a place on the current screen. The browser would open the home screen and look for the
         // place there, because the page's base URL is "/".
         event.preventDefault();
-        document.getElementById(href.slice(1))?.scrollIntoView();
+        findPlace(href.slice(1))?.scrollIntoView();
         return;
       }
+      if (link!.closest('qv-dialog-container')) this.injector.get(MDesign).makeWay();
       if (this.go(this.inAppUrl(href))) event.preventDefault();
     });
   }

@@ -6,12 +6,12 @@ it('the phone app opens links to other sites outside the app', () => {
   openLinksOutside(url => url.startsWith('https://shop.example/'));
   document.body.innerHTML = `
     <a href="https://a.example/" target="_blank"></a>
-    <a href="https://b.example/" target="_blank" shell-target="_system"></a>
+    <area href="https://b.example/" target="_blank" shell-target="_system">
     <a href="mailto:c@d.example" target="_blank"></a>
     <a href="https://shop.example/terms" target="_blank"></a>
     <a href="#c"></a>
     <a target="_blank"></a>`;
-  const followed = [...document.querySelectorAll('a')].map(link =>
+  const followed = [...document.querySelectorAll('a, area')].map(link =>
     link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
   );
   expect(opened).toEqual(['https://a.example/ _blank', 'https://b.example/ _system', 'mailto:c@d.example _system']);

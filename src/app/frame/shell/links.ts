@@ -5,7 +5,7 @@
  */
 export function openLinksOutside(showInside: (url: string) => boolean): void {
   document.addEventListener('click', event => {
-    const link = (event.target as Element).closest('a');
+    const link = (event.target as Element).closest<HTMLAnchorElement | HTMLAreaElement>('a, area');
     const target = link?.getAttribute('shell-target') || link?.target;
     if (!link?.getAttribute('href') || (target !== '_blank' && target !== '_system')) return;
     event.preventDefault();

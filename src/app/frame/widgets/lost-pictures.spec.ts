@@ -1,5 +1,7 @@
 import { replaceLostPictures } from './lost-pictures';
 
+beforeAll(replaceLostPictures);
+
 it.each([
   ['the picture in its attribute “errSrc”', 'missing.png'],
   ['an empty picture', undefined],
@@ -11,7 +13,6 @@ it.each([
       if (isThere) this.onload?.();
     }
   }
-  replaceLostPictures();
   const image = document.body.appendChild(document.createElement('img'));
   image.src = 'rice.png';
   if (sign) image.setAttribute('errSrc', sign);
@@ -28,4 +29,10 @@ it.each([
   vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
+});
+
+it('if a picture for larger windows can’t be loaded, leaves only the one in `src`', () => {
+  document.body.innerHTML = '<picture><source srcset="wide.png"><img srcset="large.png 2x" src="rice.png"></picture>';
+  document.querySelector('img')!.dispatchEvent(new Event('error'));
+  expect(document.body.innerHTML).toBe('<picture><source><img src="rice.png"></picture>');
 });

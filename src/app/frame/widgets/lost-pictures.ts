@@ -26,6 +26,10 @@ export function replaceLostPictures(): void {
 }
 
 function replaceAndRetry(image: HTMLImageElement): void {
+  // A `srcset` takes precedence over `src`. Removes it, because the browser would request its pictures again and again
+  // instead of showing a replacement.
+  const sets = [image, ...(image.closest('picture')?.querySelectorAll('source') ?? [])].filter(({ srcset }) => srcset);
+  if (sets.length) return sets.forEach(each => each.removeAttribute('srcset'));
   const wanted = image.getAttribute('src')!;
   const errSrc = image.getAttribute('errSrc');
   const instead = errSrc === null ? NOTHING : errSrc || IMAGES_PATHS.MISSING_ICON;

@@ -14,7 +14,6 @@ import { TrustHtmlPipe } from '../../frame/filters/trust-html';
 
     .card {
       display: flow-root;
-      overflow: hidden;
     }
   `,
 })

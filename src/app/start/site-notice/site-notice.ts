@@ -42,6 +42,10 @@ const ASK_EVERY = 3 * 60_000;
       text-align: center;
     }
 
+    div > div {
+      overflow-x: auto;
+    }
+
     img {
       max-inline-size: 200px;
       margin: auto;

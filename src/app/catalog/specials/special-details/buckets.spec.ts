@@ -38,6 +38,7 @@ it('if a special requires a minimum amount of money, adds up prices instead of q
 it.each<[string, CartLine, wanted: SpecialPurchase, current: number | null, missing?: number]>([
   ['of 2 kg isn’t complete with five tomatoes', line(1, 5, { isWeighable: true, weight: 0.2 }), of(1, 2, 3), 0, 1],
   ['for 50 is complete with cheese for 50 from the counter', line(1, 5, { isWeighable: true }), of(1, 50, 2), null],
+  ['of 2 kg isn’t complete with 1.5 kg of cheese', line(1, 1.5, { isWeighable: true }), of(1, 2, 3), 0, 0.5],
 ])('a special’s group of products %s', (_name, held, wanted, current, missing) => {
   expect(updateBuckets(special(wanted), [held], 0).current).toBe(current);
   expect(wanted.remainder).toBe(missing);

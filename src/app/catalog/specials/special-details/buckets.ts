@@ -1,6 +1,6 @@
 import type { CartLine } from '../../../cart/types';
 import { PURCHASE_TYPES } from '../../../product/enums';
-import { isUnitsWeighable } from '../../../product/sale-unit';
+import { convertQuantity, isUnitsWeighable } from '../../../product/sale-unit';
 import type { Product } from '../../../product/product';
 import { roundNumber } from '../../../frame/round-number';
 import type { Special, SpecialPurchase } from '../../../product/special';
@@ -26,9 +26,7 @@ export function cartProgress(
   const sum = (value: (line: CartLine) => number) => own.reduce((sum, line) => sum + (value(line) || 0), 0);
   return {
     quantity: isCountable ? sum(({ quantity }) => quantity) : 0,
-    weight: sum(({ product, quantity, soldBy }) => {
-      return quantity * (isUnitsWeighable(product) && soldBy !== 'Weight' ? product.weight! : 1);
-    }),
+    weight: roundNumber(sum(line => convertQuantity('Weight', line))),
     total: sum(({ totalPriceForView }) => totalPriceForView),
     gifts: sum(({ totalGiftsForView }) => totalGiftsForView),
   };

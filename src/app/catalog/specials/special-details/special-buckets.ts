@@ -80,7 +80,9 @@ export class SpecialBuckets {
   }
 
   protected missingText({ type, remainder = 0 }: SpecialPurchase): string {
-    const missing = type === PURCHASE_TYPES.AMOUNT ? currency(remainder) : String(remainder);
+    const { AMOUNT, MEASURE } = PURCHASE_TYPES;
+    const unit = type === MEASURE ? ` ${name(this.config.defaultWeightUnitNames)}` : '';
+    const missing = type === AMOUNT ? currency(remainder) : remainder + unit;
     return translate('add_units_special_purchase').replace('{remaining}', missing);
   }
 }
