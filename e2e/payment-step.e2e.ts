@@ -284,6 +284,7 @@ test.describe('in a shop with several payment methods', () => {
   test('a new PayPal account is selected as soon as the shopper has added it', async ({ page, demo }) => {
     await openPaymentStep(page, demo);
     await page.getByRole('radio', { name: 'PayPal' }).click();
+    await expect(page.getByText('The order is charged to your PayPal account.')).toBeVisible();
     await nextButton(page).click();
     await expect(page.getByText('No PayPal account')).toBeVisible();
     const opened = page.waitForEvent('popup');
