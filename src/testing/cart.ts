@@ -71,6 +71,7 @@ export function createCart({
     settings: {} as UserSettings,
     getUserSettings: vi.fn(async (): Promise<UserSettings> => Promise.reject('not logged in')),
     refresh: vi.fn(async () => undefined),
+    reloadArea: async () => undefined,
   };
   const state = {
     go: vi.fn(async (_name: string, _params?: object) => undefined),

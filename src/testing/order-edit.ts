@@ -105,7 +105,7 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
   };
   const useValues: [unknown, object][] = [
     [Session, { getUserLoginData: () => ({ uid: 3 }) }],
-    [User, { settings: {}, getUserSettings: async () => ({}), refresh: async () => undefined }],
+    [User, { settings: {}, getUserSettings: async () => ({}), reloadArea: async () => undefined }],
     [BranchChoice, { changeBranch: async () => false }],
     [DeliveryMode, {}],
     [ShopperPlace, { currentPlace: {}, restorePlace: async () => false }],

@@ -94,6 +94,17 @@ describe('loading the shopper’s account', () => {
     expect(config).toMatchObject({ branchAreaId: 101, branchAreaName: 'Tel Aviv' });
   });
 
+  it('can update the area alone, which doesn’t reload the app even if the loyalty card is new', async () => {
+    const { logIn, request } = account;
+    await logIn();
+    request
+      .mockResolvedValueOnce({ id: 5, areaId: 1 })
+      .mockResolvedValueOnce({ id: 5, areaId: 2, loyaltyClubCardId: '77' });
+    await user.getUserSettings();
+    await user.reloadArea();
+    expect([user.settings.areaId, session.isReloading]).toEqual([2, false]);
+  });
+
   it('ignores the account’s delivery area if the chosen branch doesn’t deliver there', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };

@@ -82,6 +82,15 @@ export class User {
   }
 
   /**
+   * Reloads only the area in the account, because the shopper may have moved on another device. Unlike the methods
+   * above, never reloads the app.
+   */
+  async reloadArea(): Promise<void> {
+    const { id, areaId, areaName } = await this.requestSettings({ fireAndForgot: true });
+    if (id === this.settings.id) Object.assign(this.settings, { areaId, areaName });
+  }
+
+  /**
    * Returns the shopper's account for callers that can't work without it, such as a list of stored cards. If it is
    * empty, loads it again. If that fails, rejects without showing an alert.
    */

@@ -70,8 +70,9 @@ describe('searching areas by name', () => {
     ['L’Hospitalet', "l'hosp"],
     ['Королёв', 'королев'],
     ['6100', '٦١٠'],
-  ])('suggests %s for “%s”', async (name, typed) => {
-    const areas = service([retailer(1, [branch(1, [area(1, { name }), area(2)])])]);
+    ['Tel Aviv', 'tel'],
+  ])('suggests only %s for “%s”', async (name, typed) => {
+    const areas = service([retailer(1, [branch(1, [area(1, { name }), area(2, { name: 'Beit El' })])])]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, typed)).toEqual([name]);
   });
 

@@ -273,12 +273,16 @@ export class QvDeliveryAreasService {
     return this.injector.get(QvGoogleMapsUtil).placesAutocomplete(text, options);
   }
 
-  /** Returns the first eight names that contain the text, in alphabetical order. */
+  /**
+   * Returns the first eight names that contain the text, in alphabetical order. Ignores accents, spaces and punctuation
+   * only if there are no such names. Otherwise, "tel" would also find "Beit El".
+   */
   private async suggestNames(text = '', filter: (area: Area) => boolean = () => true): Promise<string[]> {
     const { byName } = await this.index.get();
+    const entries = [...byName].filter(([, { areas }]) => areas.some(filter));
+    const exact = entries.filter(([key]) => key.includes(text.toLowerCase()));
     const typed = simplify(text);
-    return [...byName]
-      .filter(([key, { areas }]) => simplify(key).includes(typed) && areas.some(filter))
+    return (exact.length ? exact : entries.filter(([key]) => simplify(key).includes(typed)))
       .map(([, { name }]) => name)
       .sort((a, b) => a.localeCompare(b, undefined, { sensitivity: 'accent' }))
       .slice(0, 8);

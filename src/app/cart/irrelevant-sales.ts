@@ -7,7 +7,7 @@ import { Events } from '../frame/events';
 import { display } from '../frame/filters/display';
 import { Cart } from './cart';
 import { CHARGE_SPECIALS_CALCULATION_TIME, CartLineType } from './enums';
-import { isIrrelevantSale, isProduct } from './line';
+import { isFee, isIrrelevantSale } from './line';
 import { waitUntilSaved } from './sync/settled';
 import type { CartLine, Gift } from './types';
 
@@ -136,7 +136,7 @@ export class IrrelevantSales {
  * total, because the one for that date (`finalPriceForViewPotential`) lacks surcharges and employee savings.
  */
 export function estimateTotalThen({ total, getLines }: Pick<Cart, 'total' | 'getLines'>, missing: CartLine[]): number {
-  const lines = getLines().filter(line => isProduct(line) && !line.isProductOutOfStock);
+  const lines = getLines().filter(line => !isFee(line) && !line.isProductOutOfStock);
   return lines.reduce(
     (sum, line) => sum - line.finalPriceForView + (missing.includes(line) ? 0 : priceThen(line)),
     total.finalPriceForView,

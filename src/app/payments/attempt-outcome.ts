@@ -114,6 +114,8 @@ export class AttemptOutcome {
    */
   async endAfterSearch<T>(attempt: Attempt, otherwise: Ending<T>): Promise<Ending<T>> {
     const id = await this.findOrder(attempt);
+    // This attempt hasn't changed the order, so it hasn't ended the order's edit either.
+    if (attempt.orderId && (id === 'none' || !attempt.sentAt)) changeNote({ isEndedHere: false });
     if (typeof id === 'number') {
       const ending = this.recordFoundOrder<T>(attempt, id);
       // If this attempt hasn't sent its change of the order, the change that was found comes from another device. It
@@ -122,8 +124,6 @@ export class AttemptOutcome {
       return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
-    // The order hasn't changed, so its edit goes on.
-    if (attempt.orderId && id === 'none') changeNote({ isEndedHere: false });
     // If no attempt is stored, nothing was sent, and no payment page has approved a payment. So there is nothing to
     // cancel. A payment that was approved before the attempt, such as by PayPal in the payment step, stays valid,
     // because the next attempt can use it.

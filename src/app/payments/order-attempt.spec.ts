@@ -185,6 +185,17 @@ it.each<[string, Answer[], string, string[]]>([
   expect(editNote().isEndedHere).toBe(!released.length);
 });
 
+it('a refused change doesn’t count as the end of the edit, even if another device has changed the order', async () => {
+  const send = () => {
+    changeNote({ isEndedHere: true });
+    return Promise.reject({ statusCode: 400 });
+  };
+  orders = [4];
+  const order = { orderId: 4, cartId: 9, payments: [] };
+  await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send });
+  expect(editNote().isEndedHere).toBe(false);
+});
+
 it('reloads the shopper’s cards after the back end has refused an order', async () => {
   const send = () => Promise.reject({ statusCode: 400, response: { error: 'Unknown card' } });
   const order = { orderId: 4, cartId: 9, payments: [] };

@@ -70,12 +70,12 @@ it.each([
 
 it('looks for the cart in the branch to which the shopper has moved on another device meanwhile', async () => {
   const settings = { id: 3, areaId: 100 };
-  const refresh = async () => void (settings.areaId = 200);
+  const reloadArea = async () => void (settings.areaId = 200);
   const { cart, requests } = createCart({
     locals: { userId: 3 },
     config: standing,
     answer: async () => ({}),
-    providers: [{ provide: User, useValue: { settings, timesRead: 1, refresh } }],
+    providers: [{ provide: User, useValue: { settings, timesRead: 1, reloadArea } }],
   });
   await pass(1000);
   void cart.init();

@@ -96,7 +96,7 @@ export class CartExchange {
     // `branchInAccount` needs the shopper's account, which may have failed to load.
     for (let tries = 2; tries && this.user.unread; tries--) await quietly(this.user.getKnownUserSettings());
     // The shopper may have moved to another branch on another device since the account was loaded.
-    if (this.user.timesRead === this.accountAtResponse) await this.user.refresh();
+    if (this.user.timesRead === this.accountAtResponse) await quietly(this.user.reloadArea());
     const { isInOtherBranch, branchInAccount } = this;
     // Requests the cart from the branch in the shopper's account. For the current branch, the back end would remove
     // products that this branch doesn't sell, and this request has no option to prevent that.

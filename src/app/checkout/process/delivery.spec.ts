@@ -183,7 +183,7 @@ it.each([
 });
 
 it.each([
-  ['the one that the shopper chooses', '1 Main St', '1 Main St'],
+  ['the one that the shopper chooses', '2 Main St', '2 Main St'],
   ['the typed house number if the chosen one has none', 'Main St', 'Dizengoff 1'],
 ])('if several addresses match the typed one, the order gets %s', async (_, text1, line) => {
   const { delivery, dialog, draft, requests } = await create({

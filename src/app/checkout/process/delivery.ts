@@ -430,7 +430,7 @@ export class CheckoutDelivery {
     if (!picked) return {};
     const { text1 } = picked.address;
     // The maps service may know the street, but not the house or the flat. Then keep the line that the shopper typed.
-    const isLessExact = !text1 || details.text1?.match(/\d+/g)?.some(number => !text1.includes(number));
+    const isLessExact = !text1 || countNumbers(text1) < countNumbers(details.text1);
     Object.assign(details, picked.address, { isSuggestedAddress: true }, isLessExact && { text1: details.text1 });
     // Without this, the address form would take the new values for changes by the shopper, and clear the coordinates.
     this.place.saveBackup();
@@ -455,6 +455,8 @@ export class CheckoutDelivery {
     if (area && !this.destroyRef.destroyed) await this.handOver.moveShopperTo(area, { text1, city });
   }
 }
+
+const countNumbers = (line?: string | null) => line?.match(/\d+/g)?.length ?? 0;
 
 /** Returns the slots of an area. The back end sends them in one of these two fields. */
 const timesIn = ({ times, timesObject }: AreaTimes) => times ?? timesObject?.times;

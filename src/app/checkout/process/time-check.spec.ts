@@ -26,6 +26,7 @@ async function check(
   {
     then = 50,
     shown = 50,
+    type = 1,
     settings = {},
     answer = undefined as false | undefined,
     isOffered = false,
@@ -44,7 +45,7 @@ async function check(
     return [];
   };
   const prices = { finalPriceForView: shown, finalPriceForViewPotential: then, finalPriceWithoutTaxPotential: then };
-  const line = { type: 1, quantity: 1, product: {}, gifts: [], priced: { finalPriceWithoutTax: 50 }, ...prices };
+  const line = { type, quantity: 1, product: {}, gifts: [], priced: { finalPriceWithoutTax: 50 }, ...prices };
   const cart = {
     timeTravel: { date: 'of an earlier choice' } as object | null,
     total: prices,
@@ -85,6 +86,12 @@ it.each([
     regular,
     { then: 60, shown: 55 },
     { asked: 1, estimate: 66, travel: { ...travel, override: true }, saved: 2 },
+  ],
+  [
+    'opens a dialog if the discount of a coupon ends before the delivery',
+    regular,
+    { then: 60, type: 3 },
+    { asked: 1, estimate: 60, travel: { ...travel, override: true }, saved: 2 },
   ],
   [
     'opens no dialog if the cart has a surcharge, but will cost the same on the day of the delivery',

@@ -63,7 +63,7 @@ it('in the phone app, no link in a text replaces the app by another page', () =>
   const links = ['https://www.grocer.example/specials', 'https://other.example/', '/files/prices.txt', 'tel:100'];
   expect(links.map(isFollowedByPhone)).toEqual([false, false, false, true]);
   expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/']);
-  expect(open.mock.calls.map(([url]) => url)).toEqual(['https://other.example/']);
+  expect(open.mock.calls).toEqual([['https://other.example/', '_system']]);
 });
 
 it('in the phone app, a banner with a phone number lets the phone call it', () => {

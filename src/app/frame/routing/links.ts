@@ -81,20 +81,20 @@ export class Links {
     } else if (this.shell && (this.shell.platform === 'ios' || !protocol.startsWith('http'))) {
       // No browser can open links such as "tel:".
       window.open(link, '_system');
-    } else if (this.shell && target !== '_current') window.open(link, '_blank');
+    } else if (this.shell && target !== '_current') window.open(link, target);
     // "noopener" keeps the new page from navigating the shop's page.
     else if (target !== '_current') window.open(link, '_blank', 'noopener');
   }
 
   /** In the phone app, opens links to the web shop as screens of the app, and links to other sites in a browser. */
-  openLinkInApp(event: Event, href?: string): void {
+  openLinkInApp(event: Event, href?: string, target?: string): void {
     // Follows paths itself, too, because `innerUrl` cuts off those with a dot, such as "/search/St. Louis".
     const isPath = IS_PATH.test(href ?? '');
     const url = this.shell && href && (isPath || !isInternalUrl(href)) && parse(href);
     if (!url) return;
     event.preventDefault();
     const isOfShop = !isPath && this.isOfWebShop(url);
-    if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href);
+    if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href, target);
   }
 
   /** Whether a URL leads to the web shop. Its domain may be another one than that of the back end. */
@@ -111,7 +111,8 @@ export class Links {
       const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
       if (!href || !isPlain || opensElsewhere(event)) return;
       // In the phone app, a page without a screen would replace the app. Links such as "tel:" are left to the phone.
-      if (/^(https?:\/)?\//.test(href)) this.openLinkInApp(event, href);
+      // Opens the page in the phone's own browser, because only that can go on to another app, such as a messenger.
+      if (/^(https?:\/)?\//.test(href)) this.openLinkInApp(event, href, '_system');
       if (event.defaultPrevented || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
         // The link leads to a place on the current screen. The browser would open the home screen and look for the

@@ -232,7 +232,8 @@ export class CartSwap {
 
   /**
    * If the app has to reload for the shopper's own branch, waits until the shopper has left the screen where they read
-   * what has become of the order: the cart or, if they had to pay, the payment screens.
+   * what has become of the order: the cart or, if they had to pay, the payment screens. If they edit an order again
+   * there, also waits for the end of that edit.
    */
   private async waitUntilConfirmationLeft(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
@@ -244,7 +245,7 @@ export class CartSwap {
       wasPaying = isPaying(destination);
       // Also resolves when a dialog closes on the cart's screen.
       await destination.nextArrival();
-    } while (isPaying(destination) || (!wasPaying && destination.isAtOrGoingTo('app.cart')));
+    } while (edit.orderId || isPaying(destination) || (!wasPaying && destination.isAtOrGoingTo('app.cart')));
     edit.isInBranchOfOrder = false;
   }
 

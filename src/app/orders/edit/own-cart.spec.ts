@@ -12,11 +12,13 @@ import {
   startWithCart,
 } from '../../../testing/order-edit';
 import { BranchChoice } from '../../areas/branch-choice';
+import { ChosenArea } from '../../areas/chosen-area';
 import { ShopperPlace } from '../../areas/shopper-place';
 import { beginNextCart } from '../../cart/ordered-cart';
 import { Config } from '../../frame/config/config';
 import { MDesign, type Message } from '../../frame/dialogs/m-design';
 import { onDevice } from '../../frame/kept';
+import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
 import { changeNote, editNote } from './edit-note';
 
@@ -68,6 +70,28 @@ it('the shopper’s own cart comes back after an edit, even if another device st
   await edit.endEdit('saved');
   expect(await device.settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
   expect(backEnd.carts.get(99)).toEqual(others);
+});
+
+it('a shopper who updates an order twice stays in its branch in between', async () => {
+  const { edit, settled } = await startWithCart();
+  const place = TestBed.inject(ShopperPlace);
+  Object.assign(place, { currentPlace: { branchId: 2 } });
+  const goBack = vi.spyOn(place, 'restorePlace');
+  Object.assign(TestBed.inject(ChosenArea), { branch: { id: 1 } });
+  const nextArrival = vi.fn(() => new Promise<void>(resolve => (arrive = resolve)));
+  let arrive!: () => void;
+  Object.assign(TestBed.inject(Destination), { nextArrival });
+  await edit.beginEdit(4);
+  await settled();
+  await edit.endEdit('saved');
+  await vi.waitFor(() => expect(nextArrival).toHaveBeenCalled());
+  await edit.beginEdit(4);
+  arrive();
+  await settled();
+  expect(goBack).not.toHaveBeenCalled();
+  await edit.endEdit('givenUp');
+  await settled();
+  expect(goBack).toHaveBeenCalledExactlyOnceWith({ branchId: 2 });
 });
 
 it('after shopping in a branch with Pick & Go, the shopper’s own cart comes back', async () => {
