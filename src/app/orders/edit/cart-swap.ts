@@ -35,6 +35,8 @@ import { OwnCart } from './own-cart';
  * - `saved`: The changed order has been sent.
  * - `givenUp`: The shopper has cancelled the edit, so the order stays as it was placed. If the back end can't be
  *   notified, the edit goes on.
+ * - `replaced`: Like `givenUp`, but another edit begins next. The app stays in the branch of the order until then,
+ *   because a reload would keep the next edit from beginning.
  * - `closed`: The shopper has closed the dialog for editing the order, which also cancels the edit. It ends even if the
  *   back end can't be notified.
  * - `tooLate`: The order can't be changed any more, or another device has changed it. Products that the shopper has
@@ -42,7 +44,7 @@ import { OwnCart } from './own-cart';
  *   count as `tooLate`, too.
  * - `elsewhere`: Another device or tab has ended the edit.
  */
-export type Ending = 'saved' | 'givenUp' | 'closed' | 'tooLate' | 'elsewhere';
+export type Ending = 'saved' | 'givenUp' | 'replaced' | 'closed' | 'tooLate' | 'elsewhere';
 
 const SILENT = { hideError: true };
 /**
@@ -286,7 +288,9 @@ export class CartSwap {
       }
     }
     this.clearEditState();
-    await this.own.restorePlaceAndCart(isFree);
+    // If the next edit doesn't begin after all, the app still has to return to the shopper's own branch.
+    this.edit.owesOwnCart = how === 'replaced';
+    await this.own.restorePlaceAndCart(isFree, how === 'replaced');
   }
 
   /** Reads the back end's cart, and returns whether the edit has ended. Returns false if the cart can't be read. */

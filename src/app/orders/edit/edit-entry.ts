@@ -120,7 +120,7 @@ export class EditEntry {
     // Another device may have begun to edit a different order in this cart meanwhile. That edit has to end first.
     await this.readCartOrAlert();
     if (cart.editOrderId === orderId) return this.loadAndSetEditedOrder(orderId);
-    await carts.endOrderEdit('givenUp');
+    await carts.endOrderEdit('replaced');
     if (!cart.isSynced) await this.readCartOrAlert();
     return carts.beginOrderEdit(orderId, given);
   }

@@ -25,16 +25,25 @@ export class FailedChange {
    */
   async explainAndMaybeEndEdit(failure: OrderFailure, leave: () => Promise<unknown>): Promise<void> {
     const { statusCode, response } = failure;
-    const isTooDear = isBeyondCredit(failure);
+    const mayGoOn = statusCode === 400 || isBeyondCredit(failure);
     // Reads the cart, because the edit may have ended on another device.
-    if (statusCode === 400 || isTooDear) void this.cart.init();
-    else if (!isOutage(failure) || response?.error) {
-      await this.edit.endEdit('tooLate');
-      await leave();
+    if (mayGoOn) void this.cart.init();
+    try {
+      await this.explain(failure);
+    } finally {
+      // Comes last, because the app reloads when the edit ends if the order is from another branch.
+      if (!mayGoOn && (!isOutage(failure) || response?.error)) {
+        await this.edit.endEdit('tooLate');
+        await leave();
+      }
     }
+  }
+
+  private async explain(failure: OrderFailure): Promise<void> {
+    const { statusCode, response } = failure;
     const isUnnamed = !response?.error || statusCode === 300 || statusCode === 401;
     if (isUnnamed || isSlotGone(failure)) await this.alertFailure(failure);
-    else if (!isTooDear || !(await this.cart.checkUserCreditLimited(true)))
+    else if (!isBeyondCredit(failure) || !(await this.cart.checkUserCreditLimited(true)))
       await this.design.alert(`${translate('Update order failed')}.\n${translate(response.error)}`);
   }
 

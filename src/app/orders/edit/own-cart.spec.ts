@@ -148,6 +148,21 @@ it('after shopping in a branch with Pick & Go, the shopper’s previous delivery
   expect(await settled()).toEqual({ amounts: { [RICE]: 10 }, said: [] });
 });
 
+it('the app returns from the branch of an order only after the last edit, if the shopper edits another one next', async () => {
+  const { edit, settled } = await startWithCart();
+  await edit.beginEdit(4);
+  await settled();
+  const place = TestBed.inject(ShopperPlace);
+  const goBack = vi.spyOn(place, 'restorePlace');
+  changeNote({ ownPlace: { branchId: 2, areaId: 201 } });
+  await edit.beginEdit(5);
+  expect((await settled()).amounts).toEqual({ [EGGS]: 6 });
+  expect(goBack).not.toHaveBeenCalled();
+  await edit.endEdit('givenUp');
+  expect(goBack).toHaveBeenCalledWith({ branchId: 2, areaId: 201 });
+  expect((await settled()).amounts).toEqual({ [RICE]: 10 });
+});
+
 it('if the login expires while the shopper edits an order, their previous branch and area come back', async () => {
   const { backEnd, edit, settled } = await startWithCart();
   await edit.beginEdit(4);

@@ -51,17 +51,20 @@ export class OwnCart {
    * If their own cart no longer exists, for example because another device has ordered it, the shopper keeps the
    * current cart. But if `isFree` is false, the back end may still be editing an order in the current cart. The shopper
    * then gets a new cart with the same products.
+   *
+   * If `staysHere` is true, only the cart comes back, and the shopper's own branch stays noted for the next time.
    */
-  async restorePlaceAndCart(isFree = true): Promise<void> {
-    await this.waitForAlertsBeforeBranchChange();
+  async restorePlaceAndCart(isFree = true, staysHere = false): Promise<void> {
+    if (!staysHere) await this.waitForAlertsBeforeBranchChange();
     // If two tabs switched back at the same time, both would add the current cart's products to the shopper's own cart.
     await runExclusively('ownCart', async () => {
       const { cart } = this;
       const { isInStore, ownCartId, ownPlace } = editNote();
+      const place = staysHere ? undefined : ownPlace;
       // If this changes the branch, the app is about to reload, and the promise never resolves. The shopper's own cart
       // comes back after the reload, because the current branch may not sell its products.
-      if (ownPlace && (await this.place.restorePlace(ownPlace))) await new Promise(() => undefined);
-      changeNote({ ownPlace: undefined });
+      if (place && (await this.place.restorePlace(place))) await new Promise(() => undefined);
+      if (!staysHere) changeNote({ ownPlace: undefined });
       const isThere =
         !!ownCartId && ownCartId !== cart.serverCartId && (await succeeds(this.server.patchOtherCart(ownCartId)));
       // Compares the ids again, because this device may use the shopper's own cart by now. Once a changed order is
