@@ -61,6 +61,14 @@ test('in the checkout, a tap on a later step opens the first incomplete step ins
   await expect(page.getByText('this time slot is no longer available')).toBeVisible();
 });
 
+test('a shopper who adds a credit card is told if their login has expired', async ({ page, demo }) => {
+  await openPaymentStep(page, demo);
+  demo.state.sessions.clear();
+  await page.getByRole('button', { name: 'Add a credit card' }).click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Your login has expired');
+});
+
 test('a shopper without a stored credit card can add one in the checkout', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   await nextButton(page).click();

@@ -6,6 +6,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';
 import { LocationChange, MDesign } from '../frame/dialogs/m-design';
+import { quietly } from '../frame/quietly';
 import { PageClosed, PaymentPage, listenForFinish, showInWindow } from './finish-message';
 import { CREDIT_CARD_WINDOW_TYPES, PAYMENT_METHODS, type PaymentMethodId, traitsOf } from './methods';
 import { isOrderPlacedOnPage } from './offered-methods';
@@ -165,6 +166,9 @@ export class PaymentsService {
     const finish = `add_card_${isInWindow ? 'window' : 'iframe'}.finished`;
     const page = { url, finish, from: [config.domain, url] };
     const { isLoyalty, club } = options;
+    // If the login has expired, the page shows only an error. This request tells the app, which then tells the shopper.
+    const account = { url: 'retailers/:rid/users/:uid', params: { refreshObligo: false } };
+    quietly(this.api.request({ ...account, headers: { 'api-version': '2.0' } }, { fireAndForgot: true }));
     const answer = await (isInWindow
       ? this.showInWindow(page)
       : this.showInFrame(page, { isLoyalty, club, paymentMethodId: methodId, isAddCard: true }));
