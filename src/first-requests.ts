@@ -2,9 +2,9 @@
  * Sends the app's first requests from a small script in `index.html`, while the app's own script is still loading.
  * `Http` uses the responses. If the app needs another request than expected here, it sends that itself.
  */
-import { visibleBranches } from './app/areas/area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE } from './app/areas/enums';
 import { chooseStartArea } from './app/areas/start-area';
+import { visibleBranches } from './app/areas/usable-areas';
 import { boostPastPurchases } from './app/account/purchases-boost';
 import { CategoryTree, TREE, findCategoryWithAncestors } from './app/catalog/categories/category';
 import {

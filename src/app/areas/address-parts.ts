@@ -57,6 +57,28 @@ export function constructAdrsText1(
   return { value: orders[countryCode] ?? `${houseNumber} ${route}`, hasHouseNumberAndRoute: true };
 }
 
+/** Returns the fields of an address that the shopper has typed, from the parts that the maps service has found in it. */
+export function addressComponentsToQvAddress(components: AddressComponent[]): {
+  city?: string;
+  text1: string;
+  zipCode?: string;
+} {
+  const parts: Partial<Record<string, string>> = {};
+  for (const { types, long_name } of components) {
+    for (const type of types) if (type !== 'locality' || !parts[type]) parts[type] = long_name;
+  }
+  const { route = '', premise, street_number: number = '' } = parts;
+  const street = (premise ? premise + ' ' : '') + route;
+  const country = components.find(({ types }) => types.includes('country'))?.short_name ?? '';
+  return {
+    // British and Swedish addresses have a postal town instead of a locality.
+    city: parts['sublocality'] ?? parts['locality'] ?? parts['postal_town'],
+    // In the country's order, or the maps service wouldn't recognize the address in the checkout.
+    text1: constructAdrsText1(country, number, street, street || number).value,
+    zipCode: parts['postal_code'],
+  };
+}
+
 /** Converts a result of the maps service's geocoder to an address. */
 export function toMapAddress({ address_components, geometry, place_id }: GeocoderResult): MapAddress {
   const { houseNumber, route, ...parts } = extractInfoFromAddressComponents(address_components);

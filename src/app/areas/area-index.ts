@@ -1,29 +1,11 @@
-import type { Area, Branch, RetailerSettings } from '../frame/config/types';
+import type { Area, RetailerSettings } from '../frame/config/types';
 import { RETAILER_STATUSES } from '../frame/enums';
-import { DELIVERY_TYPES, DeliveryType } from './enums';
+import { DELIVERY_TYPES } from './enums';
 import type { IndexedArea } from './types';
-
-const SERVABLE: readonly DeliveryType[] = [
-  DELIVERY_TYPES.DELIVERY,
-  DELIVERY_TYPES.EXPRESS_DELIVERY,
-  DELIVERY_TYPES.PICKUP,
-];
+import { isOpen, isServable, visibleBranches } from './usable-areas';
 
 const { DISABLED, IN_MAINTENANCE, LP_ONLY } = RETAILER_STATUSES;
 const CLOSED: readonly unknown[] = [DISABLED, IN_MAINTENANCE, LP_ONLY];
-
-/** Whether the shopper can choose an area of this type. */
-export const isServable = ({ deliveryTypeId }: Area): boolean => SERVABLE.includes(deliveryTypeId);
-
-export const isOpen = ({ isDisabled, isOnline }: Branch): boolean => !isDisabled && !!isOnline;
-
-/**
- * Returns the branches of the shopper's organisation. Shoppers without one get all branches that aren't institutional.
- */
-export const visibleBranches = ({ branches }: RetailerSettings, organizationBranches: number[] | null): Branch[] =>
-  branches.filter(({ id, isInstitutional }) =>
-    organizationBranches ? organizationBranches.includes(id) : !isInstitutional,
-  );
 
 export interface AreaIndex {
   all: IndexedArea[];

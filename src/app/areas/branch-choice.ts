@@ -1,16 +1,15 @@
 import { Injectable, inject } from '@angular/core';
 import { onDevice } from '../frame/kept';
-import { isOpen } from './area-index';
 import { ChosenArea, isStoredAreaChosen, storedAreaId, storedBranchId } from './chosen-area';
 import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
 import type { Branch, RetailerSettings } from '../frame/config/types';
-import { Events } from '../frame/events';
 import { Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from './enums';
+import { isOpen } from './usable-areas';
 
 export interface ChangeBranchOptions {
   newRetailerId?: number;
@@ -31,11 +30,6 @@ export class BranchChoice {
   private readonly destination = inject(Destination);
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
-
-  constructor() {
-    this.areas.setLanguageId(this.config.language.id);
-    inject(Events).on('config.language.set', ({ id }) => this.areas.setLanguageId(id));
-  }
 
   /** Configures `QvDeliveryAreasService`, lets it choose the branch and area to start with, and sets both. */
   async restoreBranchAndArea(): Promise<void> {

@@ -7,8 +7,8 @@ import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { type DeviceKey, onDevice } from '../frame/kept';
 import { Destination } from '../frame/routing/destination';
-import { isOpen } from './area-index';
 import type { ChooseAreaEvent } from './enums';
+import { isOpen } from './usable-areas';
 
 declare module '../frame/events' {
   interface AppEvents {

@@ -2,6 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { Api } from '../frame/api/api';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { RETAILER_STATUSES } from '../frame/enums';
+import { addressComponentsToQvAddress } from './address-parts';
+import { AreaSearch } from './area-search';
+import { getAreaAddressText } from './area-text';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_TYPES } from './enums';
 
@@ -40,6 +43,11 @@ function service(retailers: RetailerSettings[], organizationBranches: number[] |
   return areas;
 }
 
+function search(...shops: Parameters<typeof service>): AreaSearch {
+  service(...shops);
+  return TestBed.inject(AreaSearch);
+}
+
 beforeEach(() => void request.mockReset());
 
 describe('searching areas by name', () => {
@@ -58,7 +66,7 @@ describe('searching areas by name', () => {
   });
 
   it('suggests the names that contain the typed text, in alphabetical order', async () => {
-    const areas = service([town, closed]);
+    const areas = search([town, closed]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual(['3100', 'Acre', 'Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'AI')).toEqual(['Haifa']);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, 'A’I')).toEqual(['Haifa']);
@@ -72,12 +80,12 @@ describe('searching areas by name', () => {
     ['6100', '٦١٠'],
     ['Tel Aviv', 'tel'],
   ])('suggests only %s for “%s”', async (name, typed) => {
-    const areas = service([retailer(1, [branch(1, [area(1, { name }), area(2, { name: 'Beit El' })])])]);
+    const areas = search([retailer(1, [branch(1, [area(1, { name }), area(2, { name: 'Beit El' })])])]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, typed)).toEqual([name]);
   });
 
   it('suggests at most eight names', async () => {
-    const areas = service([retailer(1, [branch(1, [area(1, names(...'abcdefghij'))])])]);
+    const areas = search([retailer(1, [branch(1, [area(1, names(...'abcdefghij'))])])]);
     expect(await areas.autoCompleteDeliveryAreas(TYPE_AREA, '')).toEqual([...'abcdefgh']);
   });
 
@@ -89,12 +97,12 @@ describe('searching areas by name', () => {
     ['no area that is only for shopping in a branch', 'nowhere', []],
     ['no area if nothing is typed', '', []],
   ])('finds %s', async (_, text, ids) => {
-    const found = await service([town]).filterDeliveryAreas(TYPE_AREA, text);
+    const found = await search([town]).filterDeliveryAreas(TYPE_AREA, text);
     expect(found.areas.map(({ id }) => id)).toEqual(ids);
   });
 
   it('offers the members of an organisation only areas of branches that they may use', async () => {
-    const found = await service([town], [2, 3]).getAreas();
+    const found = await search([town], [2, 3]).getAreas();
     expect(found.map(({ id }) => id)).toEqual([30]);
   });
 });
@@ -111,14 +119,14 @@ describe('searching areas by address', () => {
             addressComponents: [{ types: ['street_number'], long_name: '5' }],
           }),
     );
-    const found = await service(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main st 5');
+    const found = await search(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main st 5');
     expect(found.areas.map(({ id, times }) => [id, times])).toEqual([[21, [{ isFull: true }]]]);
     expect(found.hasStreetNumber).toBe(true);
   });
 
   it('rejects with the back end’s error if the address is ambiguous', async () => {
     request.mockRejectedValue({ statusCode: 300, response: { addresses: [] } });
-    await expect(service(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main')).rejects.toMatchObject({
+    await expect(search(retailers).filterDeliveryAreas(TYPE_GOOGLE_ADDRESS, 'Main')).rejects.toMatchObject({
       statusCode: 300,
     });
   });
@@ -176,19 +184,19 @@ it.each([
   ['shows a branch’s name, street and city', { location: 'Main st 5', city: 'Haifa' }, 'branch 1 - Main st 5, Haifa'],
   ['shows only a branch’s name if it has no address', {}, 'branch 1'],
 ])('%s', async (_, more, text) => {
-  const areas = service([retailer(1, [branch(1, [area(10)], more)])]);
-  expect(areas.getAreaAddressText((await areas.getAreas())[0])).toBe(text);
+  const areas = search([retailer(1, [branch(1, [area(10)], more)])]);
+  expect(getAreaAddressText((await areas.getAreas())[0])).toBe(text);
 });
 
 it('if a branch has several pickup points, shows their names instead of the address', async () => {
   const points = [area(10, { deliveryTypeId: PICKUP }), area(11, { deliveryTypeId: PICKUP })];
-  const areas = service([retailer(1, [branch(1, points, { location: 'Main st 5' })])]);
-  expect(areas.getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
+  const areas = search([retailer(1, [branch(1, points, { location: 'Main st 5' })])]);
+  expect(getAreaAddressText((await areas.getPickupAreas())[1])).toBe('branch 1 - area 11');
 });
 
 it('if an address has both a city and a district, fills in the district as the city', () => {
   const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
-  const address = service([retailer(1, [])]).addressComponentsToQvAddress([
+  const address = addressComponentsToQvAddress([
     component('5', 'street_number'),
     component('Main st', 'route'),
     component('Old town', 'sublocality', 'political'),
@@ -199,11 +207,11 @@ it('if an address has both a city and a district, fills in the district as the c
 
 it('fills in the postal town as the city if the address has no other', () => {
   const town = { long_name: 'London', short_name: 'London', types: ['postal_town'] };
-  expect(service([retailer(1, [])]).addressComponentsToQvAddress([town]).city).toBe('London');
+  expect(addressComponentsToQvAddress([town]).city).toBe('London');
 });
 
 it('writes a typed address in the order of its country', () => {
-  const address = service([retailer(1, [])]).addressComponentsToQvAddress([
+  const address = addressComponentsToQvAddress([
     { long_name: '5', short_name: '5', types: ['street_number'] },
     { long_name: 'Bialik St', short_name: 'Bialik St', types: ['route'] },
     { long_name: 'Israel', short_name: 'IL', types: ['country', 'political'] },

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
+import { AreaSearch } from './area-search';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DeliveryType } from './enums';
 import { storedTypedPlace } from './typed-place';
@@ -9,6 +10,7 @@ import { storedTypedPlace } from './typed-place';
 export class DeliveryItemsLimitDialog {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly design = inject(MDesign);
+  private readonly finder = inject(AreaSearch);
 
   async show(): Promise<void> {
     const deliveryMethods = await this.loadDeliveryMethods().catch(() => []);
@@ -26,8 +28,8 @@ export class DeliveryItemsLimitDialog {
     const mode = await this.areas.getChooseAreaMode(true);
     const areas =
       mode === CHOOSE_AREA_MODE.CHOOSE_RETAILER
-        ? await this.areas.getAreas()
-        : (await this.areas.filterDeliveryAreas(mode, typed)).areas;
+        ? await this.finder.getAreas()
+        : (await this.finder.filterDeliveryAreas(mode, typed)).areas;
     return areas.length > 1 ? [...new Set(areas.map(({ deliveryTypeId }) => deliveryTypeId))] : [];
   }
 }

@@ -1,6 +1,6 @@
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
-import { isOpen, isServable } from './area-index';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, ChooseAreaEvent, ChooseAreaMode, DELIVERY_TYPES } from './enums';
+import { isOpen, isServable } from './usable-areas';
 
 /** The area that the device has stored, and the branch in the URL, when the app starts. */
 export interface StoredArea {

@@ -21,8 +21,8 @@ import { idle, loadWithRetries, preloadWhenIdle } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
 import { prepareRemoval } from '../frame/widgets/move-up';
+import { ClubEntry } from '../loyalty/club-entry';
 import { hasMembershipInCart } from '../loyalty/joining';
-import { Loyalty } from '../loyalty/loyalty';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AgeCheck } from './age-check';
 import { Cart } from './cart';
@@ -44,6 +44,7 @@ const { SCHEDULED_DELIVERY_PICKUP, EXPRESS_DELIVERY } = DELIVERY_MODE_TOGGLE;
 export class CartReactions {
   private readonly ageCheck = inject(AgeCheck);
   private readonly cart = inject(Cart);
+  private readonly club = inject(ClubEntry);
   private readonly config = inject(Config);
   private readonly dataLayer = inject(DataLayer);
   private readonly delivery = inject(DeliveryMode);
@@ -52,7 +53,6 @@ export class CartReactions {
   private readonly events = inject(Events);
   private readonly destination = inject(Destination);
   private readonly injector = inject(EnvironmentInjector);
-  private readonly loyalty = inject(Loyalty);
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
   private readonly user = inject(User);
@@ -141,7 +141,7 @@ export class CartReactions {
       const least = clientConfig?.alertRegisterIfCartAbove;
       return !!least && least < priceForView;
     });
-    this.wasInvited = isAbove && !!this.loyalty.openClubUnlessPaying();
+    this.wasInvited = isAbove && !!this.club.openClubUnlessPaying();
   }
 
   private async offerMergeOrSwitch({ otherCart, next }: AppEvents['cart.otherCart']): Promise<void> {

@@ -29,6 +29,3 @@ export const USER_LOYALTY_TYPES = {
 export type UserLoyaltyType = (typeof USER_LOYALTY_TYPES)[keyof typeof USER_LOYALTY_TYPES];
 
 export const LOYALTY_PAGE_METHODS = { NON_LOYALTY_MEMBER: 0 } as const;
-
-/** The event that triggers the retailer's promotion. */
-export const RETAILER_PROMOTION_EVENTS = { REGISTER: 1, CHECKOUT: 2, ARRIVAL: 3 } as const;

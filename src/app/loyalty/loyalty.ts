@@ -1,47 +1,23 @@
 import { Injectable, inject } from '@angular/core';
-import { RawParams, StateService } from '@uirouter/angular';
-import { ORGANIZATION_TYPES } from '../account/enums';
 import type { UserLoyaltyClub, UserSettings } from '../account/types';
-import { Session } from '../account/session';
-import { User } from '../account/user';
-import { isPaying } from '../cart/paying';
 import { Api } from '../frame/api/api';
 import type { ApiOptions } from '../frame/api/types';
-import { Config } from '../frame/config/config';
 import { inTab } from '../frame/kept';
-import { quietly } from '../frame/quietly';
-import { Destination } from '../frame/routing/destination';
-import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver, RETAILER_PROMOTION_EVENTS } from './enums';
+import { ClubEntry, ENDED_KEY, clubPageOf } from './club-entry';
+import { LOYALTY_CLUB_DRIVERS, LoyaltyClubDriver } from './enums';
 import type { LoyaltyClubConfig, LoyaltyDriver, LoyaltyMonth } from './types';
 
 const PREMIUM_PACKAGE = 16;
 
-/**
- * Storage key. The value is the id of a shopper whose membership has ended, and for whom the club's screen has yet to
- * open.
- */
-const ENDED_KEY = 'endedMembershipOf';
-
 export const MEMBERSHIPS = '/v2/retailers/:rid/users/:uid/loyalty-clubs';
-
-export type ClubPage = 'app.extendedLoyaltyClub' | 'app.loyaltyClub';
-
-/** Returns the screen on which shoppers join the club of a loyalty provider. */
-export const clubPageOf = (driver?: LoyaltyDriver): ClubPage =>
-  driver?.clientConfig?.extendedLoyaltyClub ? 'app.extendedLoyaltyClub' : 'app.loyaltyClub';
 
 /**
  * Handles the retailer's loyalty clubs and the shopper's memberships. A "driver" is a provider of loyalty clubs. Don't
  * confuse its type, which is one of `LOYALTY_CLUB_DRIVERS`, with the id of a club or of a membership.
  */
 @Injectable({ providedIn: 'root' })
-export class Loyalty {
+export class Loyalty extends ClubEntry {
   private readonly api = inject(Api);
-  private readonly config = inject(Config);
-  private readonly destination = inject(Destination);
-  private readonly session = inject(Session);
-  private readonly state = inject(StateService);
-  private readonly user = inject(User);
 
   /** Returns the retailer's loyalty provider of this type, if there is one. */
   getLoyaltyDriver(driverType?: LoyaltyClubDriver): LoyaltyDriver | undefined {
@@ -71,19 +47,6 @@ export class Loyalty {
 
   isLoyaltyPremiumPackageEnabled(): boolean {
     return !!this.config.retailer?.premiumFeaturesEnabled?.includes(PREMIUM_PACKAGE);
-  }
-
-  /**
-   * Whether the retailer's promotion is for this shopper. A promotion for new registrations isn't for shoppers who are
-   * logged in.
-   */
-  isRetailerPromotionActive(): boolean {
-    const { promotion } = this.config.retailer ?? {};
-    if (!promotion || !this.session.getUserLoginData()) return !!promotion;
-    const { id, eligiblePromotions = [] } = this.user.settings;
-    return (
-      promotion.eventType !== RETAILER_PROMOTION_EVENTS.REGISTER && (!id || eligiblePromotions.includes(promotion.id))
-    );
   }
 
   /** Returns how many specials there are for members of these clubs. */
@@ -153,34 +116,6 @@ export class Loyalty {
     } else if (isChanged) await this.user.getUserSettings(true);
   }
 
-  /**
-   * Opens the club's screen if one of the shopper's memberships has ended. If they are paying, waits until they have
-   * left the payment screens. The page may reload before that, so this is called again when the app starts.
-   */
-  async leadToClubAfterLoss(): Promise<void> {
-    while (inTab.getItem(ENDED_KEY) && isPaying(this.destination)) await this.destination.nextArrival();
-    const isWaiting = inTab.getItem(ENDED_KEY) === this.uid;
-    inTab.removeItem(ENDED_KEY);
-    // First opens the club's screen, because loading the account may reload the app. (The app reloads if the account no
-    // longer has the loyalty card.) The club's screen is then open after the reload, too.
-    if (isWaiting && (await this.openClubUnlessPaying())) await this.user.getUserSettings(true);
-  }
-
-  /** Opens the club's screen. While the shopper is paying, doesn't open it and returns undefined. */
-  openClubUnlessPaying(params?: RawParams): Promise<unknown> | undefined {
-    return isPaying(this.destination) ? undefined : quietly(this.state.go(this.clubPage, params));
-  }
-
-  /** Whether the clubs are closed to the shopper, because they buy on credit for an organization. */
-  get isClosedToShopper(): boolean {
-    return this.session.getUserLoginData()?.organizationTypeId === ORGANIZATION_TYPES.OBLIGO;
-  }
-
-  /** The screen on which shoppers join the club of the retailer's main loyalty provider. */
-  get clubPage(): ClubPage {
-    return clubPageOf(this.config.retailer?.loyaltyClubDriver);
-  }
-
   /** The screen to which the links to the loyalty club lead, in the side menu and on the home screen. */
   get landingPage(): { state: string; params?: Record<string, unknown> } {
     const [first, ...others] = this.drivers;
@@ -188,10 +123,6 @@ export class Loyalty {
       return { state: 'app.premiumLoyaltyClub', params: { loyaltyClubDriverId: first?.loyaltyClubDriverId } };
     }
     return { state: clubPageOf(others.length ? undefined : first) };
-  }
-
-  private get uid(): string {
-    return String(this.session.getUserLoginData()?.uid);
   }
 
   private get drivers(): LoyaltyDriver[] {

@@ -6,7 +6,7 @@ import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
-import { Loyalty } from './loyalty';
+import { ClubEntry } from './club-entry';
 
 declare module '../frame/events' {
   interface AppEvents {
@@ -25,7 +25,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       const { MembershipSync } = await fetchPart(() => import('./membership-sync'));
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };
-    const [config, events, loyalty, user] = [inject(Config), inject(Events), inject(Loyalty), inject(User)];
+    const [club, config, events, user] = [inject(ClubEntry), inject(Config), inject(Events), inject(User)];
     // At this point, the retailer is only known if the page contains its data. Otherwise, the memberships aren't
     // updated before the next login.
     if (config.retailer) quietly(syncMembership());
@@ -33,7 +33,7 @@ export const setup: (Provider | EnvironmentProviders)[] = [
     // club's screen now.
     void inject(Destination)
       .nextArrival()
-      .then(() => loyalty.leadToClubAfterLoss());
+      .then(() => club.leadToClubAfterLoss());
     events.on('login', () => void quietly(syncMembership(true)));
     events.on('loyaltyLogin', async () => {
       await Promise.allSettled([user.getUserSettings(true), user.getRetailerData(true)]);

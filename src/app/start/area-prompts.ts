@@ -1,13 +1,13 @@
 import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { TransitionService } from '@uirouter/angular';
-import { isOpen, visibleBranches } from '../areas/area-index';
 import { isAtPaymentScreen } from '../areas/asked-later';
 import { AREA_KEY, ChosenArea, isStoredAreaChosen } from '../areas/chosen-area';
 import type { GivenArea } from '../areas/choose-area/area-choice';
 import { loadChooseArea } from '../areas/choose-area-look';
 import { CHOOSE_AREA_EVENT } from '../areas/enums';
 import { UpcomingDelivery } from '../areas/upcoming-delivery';
+import { isOpen, visibleBranches } from '../areas/usable-areas';
 import { Session } from '../account/session';
 import { Cart } from '../cart/cart';
 import { roundQuantity, isProduct } from '../cart/line';

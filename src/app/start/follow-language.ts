@@ -48,7 +48,6 @@ export async function useLanguageOfUrl({ lang }: RawParams): Promise<void> {
     await loadWithRetries(() => loadTexts(language));
     config.language = language;
     applyPageLanguage(language, injector);
-    areas.setLanguageId(language.id);
   }
   if (lang) quietly(areas.setLanguageCookie(lang));
 }

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
-import { isOpen, isServable } from '../areas/area-index';
 import { ChosenArea, storedBranchId } from '../areas/chosen-area';
+import { isOpen, isServable } from '../areas/usable-areas';
 import type { Failure } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { Retailer } from '../frame/config/retailer';

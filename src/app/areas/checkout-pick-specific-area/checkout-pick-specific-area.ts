@@ -2,7 +2,7 @@ import { Component, inject, input } from '@angular/core';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { QvDeliveryAreasService } from '../delivery-areas';
+import { addressComponentsToQvAddress } from '../address-parts';
 import type { GeocoderResult, LatLng } from '../types';
 
 /** The result of the dialog. */
@@ -29,13 +29,12 @@ export interface PickedAddress {
 })
 export class ChooseFromNumberOfAreas {
   private readonly dialog = inject(OpenDialog);
-  private readonly service = inject(QvDeliveryAreasService);
   readonly areas = input<GeocoderResult[]>([]);
 
   protected choose({ address_components, geometry, place_id: externalPlaceId }: GeocoderResult): void {
     const components = address_components.filter(({ types }) => !types.includes('premise'));
     const { lat, lng } = geometry.location;
-    const address = { ...this.service.addressComponentsToQvAddress(components), lat, lng, externalPlaceId };
+    const address = { ...addressComponentsToQvAddress(components), lat, lng, externalPlaceId };
     this.dialog.hide({ address, geoCoordinates: { lat, lng }, externalPlaceId } satisfies PickedAddress);
   }
 }

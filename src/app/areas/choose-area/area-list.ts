@@ -6,7 +6,7 @@ import { TranslatePipe } from '../../frame/filters/translate';
 import { Config } from '../../frame/config/config';
 import { QvIcon } from '../../frame/icons/icon';
 import { NearRows } from '../../frame/widgets/near-rows';
-import { QvDeliveryAreasService } from '../delivery-areas';
+import { getAreaAddressText } from '../area-text';
 import { DELIVERY_TYPES } from '../enums';
 import type { IndexedArea } from '../types';
 import { AreaNotes } from './area-notes';
@@ -24,7 +24,6 @@ import { ChooseAreaCtrl } from './choose-area-ctrl';
   styleUrl: './area-list.scss',
 })
 export class AreaList {
-  private readonly areas = inject(QvDeliveryAreasService);
   private readonly config = inject(Config);
   protected readonly ctrl = inject(ChooseAreaCtrl);
   /** The filter field is visible if there are more areas than this. */
@@ -39,6 +38,6 @@ export class AreaList {
   }
 
   protected placeName(area: IndexedArea): string | undefined {
-    return area.deliveryTypeId === DELIVERY_TYPES.PICKUP ? this.areas.getAreaAddressText(area, false) : area.name;
+    return area.deliveryTypeId === DELIVERY_TYPES.PICKUP ? getAreaAddressText(area, false) : area.name;
   }
 }

@@ -6,6 +6,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Navigation } from '../../frame/navigation';
 import { QvProductTags } from '../../product/product-tags';
+import { AreaSearch } from '../area-search';
 import { ChosenArea } from '../chosen-area';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
@@ -19,12 +20,15 @@ function create(names: () => Promise<{ names: string[] }> = async () => ({ names
     filterDeliveryAreas: vi.fn(async () => ({ areas: [] })),
     autoCompleteDeliveryAreasWithFullData: vi.fn(names),
   };
-  const others = [AreaChoice, Cart, ChosenArea, Config, DeliveryMode, MDesign, Navigation, QvProductTags, StateService];
+  const others = [
+    ...[AreaChoice, Cart, ChosenArea, Config, DeliveryMode, MDesign, Navigation, QvDeliveryAreasService],
+    ...[QvProductTags, StateService],
+  ];
   TestBed.configureTestingModule({
     providers: [
       ChooseAreaCtrl,
       { provide: OpenDialog, useValue: {} },
-      { provide: QvDeliveryAreasService, useValue: areas },
+      { provide: AreaSearch, useValue: areas },
       ...others.map(provide => ({ provide, useValue: {} })),
     ],
   });

@@ -1,6 +1,8 @@
 import { Location } from '@angular/common';
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import { AreaSearch } from '../area-search';
+import { getAreaAddressText, isAreaMatchTerm } from '../area-text';
 import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
 import type { ProductTag } from '../../product/product-tag';
@@ -55,6 +57,7 @@ export class ChooseAreaCtrl {
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly dialog = inject(OpenDialog);
+  private readonly finder = inject(AreaSearch);
   private readonly location = inject(Location);
   private readonly navigation = inject(Navigation);
   private readonly state = inject(StateService);
@@ -127,14 +130,14 @@ export class ChooseAreaCtrl {
   async openFirstView(locals: ChooseAreaLocals): Promise<void> {
     this.allowClosing = !!locals.allowClosing;
     const preferred = Number(queryOf(this.location.path()).get('retailerId'));
-    this.areas.setPreferredRetailerId(preferred || undefined);
+    this.finder.setPreferredRetailerId(preferred || undefined);
     this.chooseAreaMode = await this.areas.getChooseAreaMode(!locals.doNotAllowChooseRetailers);
     if (this.chooseAreaMode === CHOOSE_AREA_MODE.CHOOSE_RETAILER) {
       this.visibleState = CHOOSE_AREA;
-      this.show(await this.areas.getAreas());
+      this.show(await this.finder.getAreas());
       return;
     }
-    this.pickupAreas = await this.areas.getPickupAreas();
+    this.pickupAreas = await this.finder.getPickupAreas();
     this.visibleState = TYPE_AREA;
     if (locals.openPickup && this.pickupAreas.length) this.showPickupAreas();
     if (locals.queryAreaName) await this.searchTypedArea(true, locals.queryAreaName);
@@ -156,7 +159,7 @@ export class ChooseAreaCtrl {
     const placeId = this.places.find(({ description }) => description === text)?.place_id;
     const options = { isForMobileExpressDelivery: this.isActiveMobileExpress };
     try {
-      const answer = await this.areas.filterDeliveryAreas(
+      const answer = await this.finder.filterDeliveryAreas(
         this.chooseAreaMode!,
         text,
         ignoreMultipleAddresses,
@@ -180,7 +183,7 @@ export class ChooseAreaCtrl {
     if (this.addressChoices) return this.addressChoices;
     const text = this.area.trim();
     if (!text) return [];
-    const { names, places } = await this.areas.autoCompleteDeliveryAreasWithFullData(this.chooseAreaMode!, text);
+    const { names, places } = await this.finder.autoCompleteDeliveryAreasWithFullData(this.chooseAreaMode!, text);
     if (text === this.area.trim()) this.places = places ?? [];
     return names;
   };
@@ -222,7 +225,7 @@ export class ChooseAreaCtrl {
   /** The found areas that match the filter. Those of the preferred retailer come first. */
   get shownAreas(): IndexedArea[] {
     return this.foundAreas
-      .filter(area => this.areas.isAreaMatchTerm(area, this.chooseAreaQuery))
+      .filter(area => isAreaMatchTerm(area, this.chooseAreaQuery))
       .sort((a, b) => b.preferredRetailerSort - a.preferredRetailerSort);
   }
 
@@ -243,7 +246,7 @@ export class ChooseAreaCtrl {
   }
 
   getBranchLocation(area: IndexedArea): string {
-    return this.areas.getAreaAddressText(area);
+    return getAreaAddressText(area);
   }
 
   isShowDeliveryWithinDaysWarning({ id }: IndexedArea): boolean {
@@ -306,7 +309,7 @@ export class ChooseAreaCtrl {
   readonly areaNotFoundLog = task(async () => {
     this.problem = '';
     try {
-      await this.areas.addAreaNotFoundLog(this.searchedText, this.userEmail);
+      await this.finder.addAreaNotFoundLog(this.searchedText, this.userEmail);
       this.cancel();
     } catch (error) {
       const { data, status } = error as RequestError;
@@ -368,7 +371,7 @@ export class ChooseAreaCtrl {
     const { TYPE_AREA: BY_NAME } = CHOOSE_AREA_MODE;
     const isName = this.chooseAreaMode === BY_NAME && text !== this.doubted;
     const { searches } = this;
-    const names = isName ? (await this.areas.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
+    const names = isName ? (await this.finder.autoCompleteDeliveryAreasWithFullData(BY_NAME, text)).names : [];
     if (searches !== this.searches) return;
     const others = names.filter(name => name !== text);
     // Don't replace a single word by a longer name without asking. It may be the whole name of another place.

@@ -10,7 +10,7 @@ import { QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { ChooseAreaDialog } from '../choose-area-dialog';
-import { simplify } from '../delivery-areas';
+import { simplify } from '../area-text';
 import { DELIVERY_TYPES } from '../enums';
 
 /**

@@ -20,7 +20,7 @@ import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { NearScreen } from '../../frame/widgets/near-screen';
-import { Loyalty } from '../../loyalty/loyalty';
+import { ClubEntry } from '../../loyalty/club-entry';
 import { QvPointRedemption } from '../../loyalty/qv-point-redemption/qv-point-redemption';
 import { ADVERTISEMENT_GROUP_TYPE, BANNER_HEIGHT } from '../../product/enums';
 import { HomeBanner } from './home-banner-carousel/home-banner';
@@ -83,9 +83,9 @@ export class HomeCtrl implements DoCheck {
    * Requests the first components without waiting for the configuration. `loadNextComponents` retries after a failure.
    */
   private readonly first = quietly(this.service.getHomePageComponents());
+  protected readonly club = inject(ClubEntry);
   protected readonly config = inject(Config);
   protected readonly delivery = inject(DeliveryMode);
-  protected readonly loyalty = inject(Loyalty);
   protected readonly permanent = inject(PermanentFilters);
   protected readonly root = inject(Root);
 

@@ -8,8 +8,8 @@ import { AddressForm } from '../../areas/address-form/address-form';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { FieldKey, mergeAddressChanges, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
+import { addressComponentsToQvAddress } from '../../areas/address-parts';
 import { checkAddressFields } from '../../areas/address-text';
-import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { storedTypedPlace } from '../../areas/typed-place';
 import type { MapAddress } from '../../areas/types';
 import { Cart } from '../../cart/cart';
@@ -40,7 +40,6 @@ import { completeStoredAddress, typedCity } from './stored-address';
 })
 export class CheckoutAddressCtrl {
   private readonly api = inject(Api);
-  private readonly areas = inject(QvDeliveryAreasService);
   private readonly cart = inject(Cart);
   protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
@@ -106,14 +105,14 @@ export class CheckoutAddressCtrl {
 
   private findKnownAddress(): AddressDetails {
     const retailer = this.config.retailer!;
-    const stored = completeStoredAddress(this.user.settings.addresses?.[0], this.areas, this.config) ?? {};
+    const stored = completeStoredAddress(this.user.settings.addresses?.[0], this.config) ?? {};
     dropUncheckedPlace(stored, retailer);
     const { id: addressId, friendlyName, ...address } = stored;
     const name = fullName(this.user.settings).trim() || friendlyName;
     const known = { ...address, addressId, friendlyName: name };
     if (checkAddressFields(known) || retailer.settings.autocompleteAddressField) return known;
     const { area, components } = storedTypedPlace();
-    const typed = components ? this.areas.addressComponentsToQvAddress(components) : { city: typedCity(area) };
+    const typed = components ? addressComponentsToQvAddress(components) : { city: typedCity(area) };
     return { ...known, ...typed };
   }
 

@@ -1,5 +1,4 @@
 import type { Address } from '../../account/types';
-import type { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import type { Config } from '../../frame/config/config';
 import { onDevice } from '../../frame/kept';
 import { completeStoredAddress } from './stored-address';
@@ -12,6 +11,6 @@ it.each<[string, Address, Address, string?]>([
   onDevice.setItem('zentaroTypedAreaText', typed);
   onDevice.setItem('zentaroTypedAddressText', 'Moriah Ave 5');
   const config = { retailer: { settings: {} } } as Config;
-  expect(completeStoredAddress(stored, {} as QvDeliveryAreasService, config)).toEqual(expected);
+  expect(completeStoredAddress(stored, config)).toEqual(expected);
   localStorage.clear();
 });

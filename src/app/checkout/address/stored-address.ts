@@ -1,5 +1,5 @@
 import type { Address } from '../../account/types';
-import type { QvDeliveryAreasService } from '../../areas/delivery-areas';
+import { addressComponentsToQvAddress } from '../../areas/address-parts';
 import { storedTypedPlace } from '../../areas/typed-place';
 import type { Config } from '../../frame/config/config';
 
@@ -14,14 +14,10 @@ export const typedCity = (area?: string | null): string => (!area || /\d/.test(a
  * what the shopper typed to find their area. Never adds a typed street to the account's city, because the street may be
  * in another one.
  */
-export function completeStoredAddress(
-  stored: Address | undefined,
-  areas: QvDeliveryAreasService,
-  { retailer }: Config,
-): Address | undefined {
+export function completeStoredAddress(stored: Address | undefined, { retailer }: Config): Address | undefined {
   const { address, area, components } = storedTypedPlace();
   const { city, text1 } = components
-    ? areas.addressComponentsToQvAddress(components)
+    ? addressComponentsToQvAddress(components)
     : { city: typedCity(area), text1: address };
   if (!stored || !city || stored.city || retailer!.settings.autocompleteAddressField) return stored;
   return { ...stored, text1: stored.text1 || (text1 ?? ''), city };

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, StateService, UIRouterGlobals, UISref } from '@uirouter/angular';
+import { getAreaAddressText } from '../../areas/area-text';
 import { ChosenArea } from '../../areas/chosen-area';
-import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DELIVERY_TYPES } from '../../areas/enums';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Cart } from '../../cart/cart';
@@ -27,7 +27,6 @@ const { DELIVERY, PICKUP } = CHECKOUT_METHODS.VALUES;
   styleUrl: './before.scss',
 })
 export class CheckoutBeforeCtrl {
-  private readonly areas = inject(QvDeliveryAreasService);
   protected readonly checkout = inject(CheckoutCtrl);
   protected readonly chosen = inject(ChosenArea);
   protected readonly config = inject(Config);
@@ -61,7 +60,7 @@ export class CheckoutBeforeCtrl {
   }
 
   protected getBranchLocation(area: Area): string {
-    return this.areas.getAreaAddressText(area, true, this.chosen.branch);
+    return getAreaAddressText(area, true, this.chosen.branch);
   }
 
   protected async changeBranchArea(): Promise<void> {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../../account/session';
+import { AreaSearch } from '../../areas/area-search';
 import { BranchChoice } from '../../areas/branch-choice';
 import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -17,10 +18,11 @@ it.each([
   const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
   TestBed.configureTestingModule({
     providers: [
+      provide(AreaSearch, { filterDeliveryAreas: async () => ({}) }),
       provide(BranchChoice, { changeBranch }),
       provide(ChosenArea, { makeBranchOwn: () => undefined, setLocalStorageItem: () => undefined }),
       provide(Config, { retailerId: 1, multiRetailers: {} }),
-      provide(QvDeliveryAreasService, { filterDeliveryAreas: async () => ({}), setRetailerIdCookie }),
+      provide(QvDeliveryAreasService, { setRetailerIdCookie }),
       provide(Reload, { clearLocalStorage: () => undefined }),
       provide(Session, { getUserLoginData: () => undefined }),
       provide(ShopperArea, { setUserArea: async () => undefined }),

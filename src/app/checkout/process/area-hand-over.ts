@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { AreaSearch } from '../../areas/area-search';
 import { BranchChoice } from '../../areas/branch-choice';
 import { AREA_KEY, ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
@@ -26,6 +27,7 @@ export class AreaHandOver {
   private readonly branchChoice = inject(BranchChoice);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly finder = inject(AreaSearch);
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
 
@@ -44,7 +46,7 @@ export class AreaHandOver {
     await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
     // Find the parts of the address, such as the street, to fill in the address form later. Continue without them if
     // this fails.
-    const found = await quietly(this.areas.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
+    const found = await quietly(this.finder.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.makeBranchOwn();
     config.multiRetailers.hasCookie = true;
     if (retailerId !== config.retailerId) {

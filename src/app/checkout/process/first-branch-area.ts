@@ -1,7 +1,6 @@
 import { inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
-import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { QvDeliveryTimesService, type SlotQuery } from '../../areas/delivery-times';
 import { type CheckoutMethod, DELIVERY_TYPES } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
@@ -19,7 +18,7 @@ import { AREA_TYPES, slotQuery } from './slot-query';
  */
 export async function resetOldDraftAndLoadArea(method: CheckoutMethod): Promise<BranchArea | undefined> {
   const [config, times, user] = [inject(Config), inject(QvDeliveryTimesService), inject(User)];
-  const [areas, cart, chosen] = [inject(QvDeliveryAreasService), inject(Cart), inject(ChosenArea)];
+  const [cart, chosen] = [inject(Cart), inject(ChosenArea)];
   const [draft, origin] = [inject(OrderDraft), inject(DraftOrigin)];
   const [types, settings] = await Promise.all([
     times.types ?? times.init(),
@@ -37,7 +36,7 @@ export async function resetOldDraftAndLoadArea(method: CheckoutMethod): Promise<
   if (type === DELIVERY_TYPES.PICKUP) return loadTimes();
   if (!(type in types)) return undefined;
   if (draft.method === method && draft.timesDetails?.branchArea) return loadTimes(slotQuery(draft, cart, config));
-  const stored = completeStoredAddress(settings?.addresses?.[0], areas, config);
+  const stored = completeStoredAddress(settings?.addresses?.[0], config);
   if (!stored?.text1?.trim() || !stored.street?.trim()) return loadTimes({ areaId: chosen.branchAreaId });
   const { text1, street, houseNumber, entry, city, zipCode } = stored;
   return loadTimes({ address: { text1, street, houseNumber, entry, city, zipCode }, languageId: config.language.id });

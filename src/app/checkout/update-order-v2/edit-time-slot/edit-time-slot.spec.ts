@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
+import { AreaSearch } from '../../../areas/area-search';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Cart } from '../../../cart/cart';
@@ -44,7 +44,7 @@ async function open(
     [MDesign, {}],
     [OpenDialog, { options: {}, restoreAndKeep: () => undefined }],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
-    [QvDeliveryAreasService, { getAreas: async () => [] }],
+    [AreaSearch, { getAreas: async () => [] }],
     [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],
     [Root, {}],
     [SlotChange, {}],

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { QvDeliveryAreasService } from '../../../areas/delivery-areas';
+import { AreaSearch } from '../../../areas/area-search';
+import { getAreaAddressText } from '../../../areas/area-text';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
 import { SlotPicker } from '../../../areas/slot-picker/slot-picker';
@@ -34,7 +35,7 @@ const DAY = 86_400_000;
   styleUrl: './edit-time-slot.scss',
 })
 export class EditOrderTimeslotCtrl {
-  private readonly areas = inject(QvDeliveryAreasService);
+  private readonly areas = inject(AreaSearch);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   protected readonly dialog = inject(UpdateOrderV2Ctrl);
@@ -79,7 +80,7 @@ export class EditOrderTimeslotCtrl {
       : await this.orders.getOrderDetails(id, { fireAndForgot: true });
     const [areas] = await Promise.all([this.areas.getAreas(), this.setDeliveryTimes()]);
     const area = areas.find(each => each.id === this.order!.branchAreaId);
-    this.pickingAddress = area ? this.areas.getAreaAddressText(area) : '';
+    this.pickingAddress = area ? getAreaAddressText(area) : '';
   });
 
   protected get isDelivery(): boolean {
