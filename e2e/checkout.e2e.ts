@@ -365,3 +365,21 @@ test.describe('in a shop with terms for the delivery', () => {
     await expect(dialog).toBeHidden();
   });
 });
+
+test.describe('in a shop with a notice at the beginning of the checkout', () => {
+  test.use({ settings: { orderFinishedText: 'Read about <a href="/retailer/information">our branches</a>' } });
+
+  test('a link in the notice opens its screen, even if that loads slowly', async ({ page }) => {
+    await openCheckout(page);
+    await page.getByRole('link', { name: 'Next' }).click();
+    const link = page.getByRole('alertdialog').getByRole('link');
+    await link.waitFor();
+    await page.route(/\.js$|\/v2\//, async route => {
+      await page.waitForTimeout(700);
+      await route.fallback();
+    });
+    await link.click();
+    await expect(page.getByRole('heading', { name: 'Our stores' })).toBeVisible();
+    await expect(page).toHaveURL(/\/retailer\/information$/);
+  });
+});

@@ -133,14 +133,25 @@ test.describe('if the shop asks for consent to cookies', () => {
 });
 
 test.describe('if the retailer’s notice contains a link', () => {
-  test.use({ settings: { onOpenSiteAlertText: '<a href="/specials">See our specials</a>' } });
+  const onOpenSiteAlertText =
+    '<a href="/specials">See our specials</a> <a href="/specials" target="_blank">In a new window</a>';
+  test.use({ settings: { onOpenSiteAlertText } });
 
-  test('the link closes the notice and opens its screen', async ({ page }) => {
+  const follow = async (page: Page, name: string) => {
     await page.goto('/');
-    await notice(page).getByRole('link').click();
+    await notice(page).getByRole('link', { name }).click();
     await expect(page.getByRole('heading', { name: 'Specials' })).toBeVisible();
     await expect(notice(page)).toHaveCount(0);
-  });
+  };
+
+  test('the link closes the notice and opens its screen', ({ page }) => follow(page, 'See our specials'));
+
+  for (const name of ['See our specials', 'In a new window']) {
+    test(`the link “${name}” does so in the phone app, too`, async ({ page }) => {
+      await fakeShell(page);
+      await follow(page, name);
+    });
+  }
 });
 
 test.describe('if the page was left open overnight', () => {

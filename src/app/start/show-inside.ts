@@ -17,8 +17,12 @@ export function createInsideOpener(): (url: string) => boolean {
     if (new URL(url).protocol !== location.protocol || !isInternalUrl(url)) return false;
     const address = withLanguage(links.inAppUrl(url));
     const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
-    const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
-    if (!text) return links.go(address);
+    const { state } = rule as Partial<StateRule>;
+    const text = (state?.data as StateData | undefined)?.text;
+    if (!text) {
+      if (state) design.makeWay();
+      return links.go(address);
+    }
     const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
     quietly(design.dialog({ load, inputs: { text }, multiple: true }));
     return true;

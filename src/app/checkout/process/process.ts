@@ -277,6 +277,8 @@ export class CheckoutProcessCtrl implements OnInit {
     if (!markup) return;
     await wait(100);
     if (!this.destroyRef.destroyed) await this.design.alert({ markup, buttonText: 'OK' });
+    // A link in the notice closes it before the link's screen has loaded.
+    await quietly(this.globals.transition?.promise);
   }
 
   /**

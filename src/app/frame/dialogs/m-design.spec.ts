@@ -188,6 +188,20 @@ describe('opening another screen while a dialog is open', () => {
     await shown(left);
   });
 
+  it.each([
+    ['is allowed after makeWay(), which closes all dialogs', true, 'two', 0],
+    ['is refused after makeWay() if a tap outside wouldn’t close one of the dialogs', false, 'one', 1],
+  ])('%s', async (_title, clickOutsideToClose, screen, left) => {
+    open('form', { multiple: true, clickOutsideToClose });
+    open('text with a link');
+    await shown(2);
+    design.makeWay();
+    const state = TestBed.inject(StateService);
+    await state.go('two').catch(() => undefined);
+    expect(state.current.name).toBe(screen);
+    await shown(left);
+  });
+
   it('is allowed if the new screen was already loading when the dialog opened', async () => {
     const state = TestBed.inject(StateService);
     const move = state.go('two');

@@ -151,12 +151,13 @@ export class MDesign {
   }
 
   /**
-   * Call this before following a link in a dialog. Closes the top dialog if it would refuse to open another screen, and
-   * a tap outside would close it, too.
+   * Call this before following a link in a dialog. Closes the dialogs that would refuse to open another screen, unless
+   * one of them stays open even after a tap outside.
    */
   makeWay(): void {
-    const top = this.activeDialog;
-    if (top && isBlocking(top) && canBeLeft(top)) top.cancel(new LocationChange());
+    const { blockingDialogs } = this;
+    if (!blockingDialogs.every(canBeLeft)) return;
+    for (const dialog of blockingDialogs.reverse()) dialog.cancel(new LocationChange());
   }
 
   /**

@@ -68,7 +68,8 @@ export class TrustHtmlPipe implements PipeTransform {
 }
 
 /** URLs without a scheme, and those with a known one. Some open another app, such as a messenger or a map. */
-const ALLOWED_URL = /^(?:https?|mailto|tel|sms|geo|maps|waze|whatsapp|viber|tg):|^(?![a-z][a-z\d+.-]*:)/i;
+const ALLOWED_URL =
+  /^(?:(?:f|ht)tps?|mailto|tel|callto|sms|xmpp|geo|maps|waze|whatsapp|viber|tg):|^(?![a-z][a-z\d+.-]*:)/i;
 
 const sanitizeMarkup = (text: string, { sanitize }: typeof DOMPurify) =>
   sanitize(text, {

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { UIRouter } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
+import { MDesign } from '../dialogs/m-design';
 import { NativeShellService } from '../shell/native-shell-service';
 import { Links } from './links';
 
@@ -12,7 +13,7 @@ afterEach(() => {
 function setUpPhoneApp() {
   const shell = { platform: 'android' };
   vi.stubGlobal('nativeShell', shell);
-  const go = vi.fn();
+  const [go, makeWay] = [vi.fn(), vi.fn()];
   const match = ({ path }: { path: string }) => ({
     rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },
   });
@@ -21,6 +22,7 @@ function setUpPhoneApp() {
     providers: [
       { provide: UIRouter, useValue: { urlService: { match }, stateService: { go } } },
       { provide: NativeShellService, useValue: { shell } },
+      { provide: MDesign, useValue: { makeWay } },
       {
         provide: Retailer,
         useValue: {
@@ -30,7 +32,7 @@ function setUpPhoneApp() {
       },
     ],
   });
-  return { go, open };
+  return { go, makeWay, open };
 }
 
 it.each([
@@ -53,16 +55,17 @@ it.each([
   expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
 });
 
-it('in the phone app, no link in a text replaces the app by another page', () => {
-  const { go, open } = setUpPhoneApp();
+it('in the phone app, no link in a text replaces the app by another page, and the screens of the shop close the text', () => {
+  const { go, makeWay, open } = setUpPhoneApp();
   TestBed.inject(Links).followClicks();
   const isFollowedByPhone = (href: string) => {
-    document.body.innerHTML = `<a href="${href}"></a>`;
+    document.body.innerHTML = `<qv-dialog-container><a href="${href}"></a></qv-dialog-container>`;
     return document.querySelector('a')!.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   };
   const links = ['https://www.grocer.example/specials', 'https://other.example/', '/files/prices.txt', 'tel:100'];
   expect(links.map(isFollowedByPhone)).toEqual([false, false, false, true]);
   expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/']);
+  expect(makeWay).toHaveBeenCalledTimes(2);
   expect(open.mock.calls).toEqual([['https://other.example/', '_system']]);
 });
 

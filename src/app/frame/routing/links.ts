@@ -25,7 +25,7 @@ export const isInternalUrl = (url: string): boolean => parse(url)?.origin === lo
  * down.
  */
 export const opensElsewhere = ({ ctrlKey, metaKey, shiftKey, altKey, target }: MouseEvent): boolean =>
-  (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a');
+  (ctrlKey || metaKey || shiftKey || altKey) && !!(target as Element).closest('a, area');
 
 /** Finds the place on the screen that a link such as "#returns" leads to. Older texts mark it with `<a name>`. */
 function findPlace(name: string): Element | undefined {
@@ -94,7 +94,13 @@ export class Links {
     if (!url) return;
     event.preventDefault();
     const isOfShop = !isPath && this.isOfWebShop(url);
+    if (isPath || isOfShop) this.leaveDialog(event);
     if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href, target);
+  }
+
+  /** If the tapped link is in a dialog, the dialog would refuse to open the link's screen, or cover it. */
+  private leaveDialog({ target }: Event): void {
+    if ((target as Element | null)?.closest('qv-dialog-container')) this.injector.get(MDesign).makeWay();
   }
 
   /** Whether a URL leads to the web shop. Its domain may be another one than that of the back end. */
@@ -121,7 +127,7 @@ export class Links {
         findPlace(href.slice(1))?.scrollIntoView();
         return;
       }
-      if (link!.closest('qv-dialog-container')) this.injector.get(MDesign).makeWay();
+      this.leaveDialog(event);
       if (this.go(this.inAppUrl(href))) event.preventDefault();
     });
   }

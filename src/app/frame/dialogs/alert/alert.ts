@@ -12,7 +12,6 @@ import { QvDialog } from '../qv-dialog/qv-dialog';
   imports: [InterpolatePipe, QvDialog, TranslatePipe, TrustHtmlPipe],
   templateUrl: './alert.html',
   styles: `
-    div,
     p {
       white-space: pre-line;
     }
