@@ -72,19 +72,26 @@ test('a suggested city can be chosen with the arrow keys or a tap', async ({ pag
   await expect(list).toBeHidden();
   await expect(field).toHaveValue('tel');
 
-  await field.fill('(');
-  await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
-  // The suggestion still belongs to the text before this key, so Enter mustn't choose it.
-  await field.pressSequentially('x');
-  await field.press('Enter');
-  await expect(output).toContainText('typed, typed');
-  await expect(field).toHaveValue('(x');
+  // The suggestion still belongs to the text before the last letter, so Enter mustn't choose it, even if it comes before
+  // the next frame.
+  for (const isHighlighted of [false, true]) {
+    await field.fill('(');
+    await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
+    if (isHighlighted) await field.press('ArrowDown');
+    await field.evaluate((input: HTMLInputElement) => {
+      input.value = '(x';
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+      input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    });
+    await expect(output).toContainText(isHighlighted ? 'typed, typed, typed' : 'typed, typed');
+    await expect(field).toHaveValue('(x');
+  }
 
   await field.fill('(');
   await expect(list.getByRole('option')).toHaveText(['A.B (C)']);
   await field.press('Enter');
   await expect(field).toHaveValue('A.B (C)');
-  await expect(output).toContainText('typed, typed, 0: A.B (C)');
+  await expect(output).toContainText('typed, typed, typed, 0: A.B (C)');
   await expect(output).not.toContainText('qvAuto');
   await expect(field).toBeFocused();
 

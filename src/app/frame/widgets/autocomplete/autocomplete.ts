@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
+  ApplicationRef,
   Component,
   ElementRef,
   Input,
@@ -135,6 +136,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   private isClosed = false;
   /** The timer of the current request for options. Undefined if there is none. */
   private timer?: ReturnType<typeof setTimeout>;
+  private readonly app = inject(ApplicationRef);
   private readonly events = inject(Events);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
@@ -206,7 +208,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     // Keeps the key from closing a dialog around the input, or from submitting its form.
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (step === 0) return this.chooseOption(this.currentIndex);
+    if (step === 0) {
+      // Angular passes on a typed text with the next frame. If Enter comes sooner, the rows still belong to the previous
+      // text, and `chooseOption` has to know that.
+      this.app.tick();
+      return this.chooseOption(this.currentIndex);
+    }
     this.isClosed = closes;
     this.update();
     if (!step) return this.clearHighlight();
