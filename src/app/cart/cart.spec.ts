@@ -194,7 +194,8 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
     { quantity: 2, isCase: true },
   ],
 ])('adds a similar quantity when replacing a missing product: %s', async (_name, missing, line, other, expected) => {
-  const { cart } = createCart({ config: { defaultWeightUnitNames: { 2: 'kg' } } });
+  // The table of units doesn't contain the English name.
+  const { cart } = createCart({ config: { defaultWeightUnitNames: { 1: 'ק״ג', 2: 'kg.' } } });
   missing.isCaseMode = line.isCase;
   await cart.addLine({ ...line, product: missing }, line.soldBy);
   cart.addProduct(Object.assign(other, { oosProduct: missing }));

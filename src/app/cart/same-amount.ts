@@ -1,9 +1,8 @@
-import { display } from '../frame/filters/display';
 import { name } from '../frame/filters/name';
 import { unitNames } from '../product/filters';
 import type { Product } from '../product/product';
 import { isUnitsWeighable, isWeightQuantity } from '../product/sale-unit';
-import { convert } from '../product/units/convert';
+import { convert, retailerWeightUnit } from '../product/units/convert';
 import { QV_UNITS } from '../product/units/table';
 import { roundQuantity, quantityInterval } from './line';
 import type { CartLine } from './types';
@@ -16,15 +15,15 @@ const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
 const piecesPerUnit = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
 
 /**
- * Returns the weight of one piece in the default weight unit. For example, a pack of 2×250 g is one piece that weighs
- * 0.5 kg. Returns undefined if the weight isn't known.
+ * Returns the weight of one piece in the retailer's weight unit. For example, a pack of 2×250 g is one piece that
+ * weighs 0.5 kg. Returns undefined if the weight isn't known.
  */
 function weightPerPiece(product: Product): number | undefined {
   const { isWeighable, numberOfItems, weight } = product;
   if (isWeighable || !weight) return weight;
   const unit = QV_UNITS.BY_NAME[name(unitNames(product)).toLowerCase()];
-  const to = name(display.defaultWeightUnitNames);
-  return unit?.type === 'mass' ? convert(weight * (numberOfItems || 1), unit, { to }).value : undefined;
+  const to = retailerWeightUnit();
+  return to && unit?.type === 'mass' ? convert(weight * (numberOfItems || 1), unit, { to }).value : undefined;
 }
 
 /**
