@@ -80,11 +80,11 @@ export function convertQuantity(
 
 /**
  * Returns the estimated weight of some pieces, such as "0.60 kg". Empty if there is nothing to estimate, for example
- * because the product is bought by weight.
+ * because the product is bought by weight or by the case.
  */
 export function estimatedWeight(product: Product, quantity?: number): string {
   const { soldBy, isCaseMode, weight, branch } = product;
-  if (!isUnitsWeighable(product)) return '';
-  if (soldBy !== 'Unit' && (soldBy || isCaseMode || branch?.salePrice)) return '';
+  if (isCaseMode || !isUnitsWeighable(product)) return '';
+  if (soldBy !== 'Unit' && (soldBy || branch?.salePrice)) return '';
   return `${(weight! * (quantity || 1)).toFixed(2)} ${name(display.defaultWeightUnitNames)}`;
 }

@@ -39,3 +39,12 @@ it.each([
   const buttons = [...tile.querySelectorAll('.segments button')];
   expect(buttons.map(({ textContent }) => textContent.trim()).join(' ')).toBe(expected);
 });
+
+it.each([
+  ['the estimated weight of a piece', false, 'Est. weight 0.20 kg'],
+  ['the size of a case instead of the weight of a piece', true, '5 kg'],
+])('the tile of a product that is sold by the piece and by the case shows %s', (_name, isCaseMode, expected) => {
+  const apples = { isWeighable: true, weight: 0.2, soldBy: 'Unit' as const, isCaseMode };
+  const tile = show(product(1, { case: { price: 45, items: 5 } }, apples), { settings: {} });
+  expect(tile.querySelector('.more')!.textContent.trim()).toBe(expected);
+});
