@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import { MOST } from '../../cart/cart-lines';
+import { roundQuantity } from '../../cart/line';
 import { Api } from '../../frame/api/api';
-import { roundNumber } from '../../frame/round-number';
 import type { Product } from '../../product/product';
 import { convertQuantity, isUnitsWeighable } from '../../product/sale-unit';
 import { PRODUCTS, ProductPage } from '../lists/search-params';
@@ -77,7 +77,7 @@ export class ExternalCartService {
  * match, unless the cart already contains the product.
  */
 function parseQuantityAndSetUnit(product: Product, text: string): number {
-  const amount = roundNumber(Number(text));
+  const amount = roundQuantity(Number(text));
   if (!(amount > 0)) return 1;
   if (!product.isWeighable) return Math.min(Math.trunc(amount) || 1, MOST);
   if (amount % 1 && isUnitsWeighable(product) && !product.singleLine) product.soldBy = 'Weight';

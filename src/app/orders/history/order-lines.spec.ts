@@ -31,6 +31,12 @@ it.each([
   expect(canPick({ lines: {} } as Cart, toPickableItem(lines[0])!)).toBe(canBuy);
 });
 
+it('offers the exact weight of an order again, such as 1 1/8 lb', () => {
+  const product = { id: 1, isWeighable: true } as OrderLine['product'];
+  const [{ lines }] = groupLines([line(1, { product, quantity: 1.125 })]);
+  expect(toPickableItem(lines[0])!.quantity).toBe(1.125);
+});
+
 it('lists the products of an order by category', () => {
   const lines = [
     line(1, { index: 3 }),

@@ -1,8 +1,7 @@
 import type { Cart } from '../../../cart/cart';
-import { isProduct } from '../../../cart/line';
+import { isProduct, roundQuantity } from '../../../cart/line';
 import { isShowOutOfStock } from '../../../cart/stock';
 import { type ListItem, lineInCart } from '../../../catalog/shopping-lists/items';
-import { roundNumber } from '../../../frame/round-number';
 import { weightToPieces } from '../../../product/sale-unit';
 import { type ListedLine, chosenPropertyId, soldByOf } from '../order-lines';
 
@@ -21,7 +20,7 @@ export function toPickableItem(line: ListedLine): ListItem | undefined {
   return {
     product: { ...product, soldBy },
     soldBy,
-    quantity: isByPiece ? weightToPieces(quantity, units) : roundNumber(quantity),
+    quantity: isByPiece ? weightToPieces(quantity, units) : roundQuantity(quantity),
     ...{ isCase, type, comments, productPropertyValueId, isProductOutOfStock, isNeedToShowOutOfStockLabel },
   };
 }
