@@ -132,8 +132,8 @@ export class IrrelevantSales {
 }
 
 /**
- * Estimates what the cart will cost on the date in `Cart.timeTravel`, without the lines in `missing`. Starts from today's
- * total, because the one for that date (`finalPriceForViewPotential`) lacks surcharges and employee savings.
+ * Estimates what the cart will cost on the date in `Cart.timeTravel`, without the lines in `missing`. Starts from
+ * today's total, because the one for that date (`finalPriceForViewPotential`) lacks surcharges and employee savings.
  */
 export function estimateTotalThen({ total, getLines }: Pick<Cart, 'total' | 'getLines'>, missing: CartLine[]): number {
   const lines = getLines().filter(line => !isFee(line) && !line.isProductOutOfStock);

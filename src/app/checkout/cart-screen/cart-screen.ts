@@ -185,7 +185,9 @@ export class CartCtrl {
     return this.globals.current.name !== 'app.cart' || this.isHideCartPage || this.showCheckoutView;
   }
 
-  /** Whether no lines are shown. The cart may still contain fees, or an automatic coupon that the shopper has removed. */
+  /**
+   * Whether no lines are shown. The cart may still contain fees, or an automatic coupon that the shopper has removed.
+   */
   protected get isEmpty(): boolean {
     return !Object.values(this.cart.lines).some(line => this.shouldShowCartline(line));
   }
