@@ -307,7 +307,10 @@ export class AddressPlace {
     else if (isSame(address.zipCode, stored.zipCode)) address.zipCode = '';
   }
 
-  /** Does the same for the state, but only if the form has no field in which the shopper could correct it. */
+  /**
+   * Fills in the state from the shopper's account if the city is the one in the account, and clears it otherwise. Does
+   * nothing if the form has a field for the state.
+   */
   private updateHiddenState(): void {
     const { address, rules, storedAddress: stored } = this;
     if (rules.isRetailersForm && rules.addressFormSettings['state']?.isEnabled) return;
