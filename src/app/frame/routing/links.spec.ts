@@ -58,15 +58,23 @@ it.each([
 it('in the phone app, no link in a text replaces the app by another page, and the screens of the shop close the text', () => {
   const { go, makeWay, open } = setUpPhoneApp();
   TestBed.inject(Links).followClicks();
-  const isFollowedByPhone = (href: string) => {
-    document.body.innerHTML = `<qv-dialog-container><a href="${href}"></a></qv-dialog-container>`;
+  const isFollowedByPhone = (link: string) => {
+    document.body.innerHTML = `<qv-dialog-container><a ${link}></a></qv-dialog-container>`;
     return document.querySelector('a')!.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   };
-  const links = ['https://www.grocer.example/specials', 'https://other.example/', '/files/prices.txt', 'tel:100'];
-  expect(links.map(isFollowedByPhone)).toEqual([false, false, false, true]);
-  expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/']);
-  expect(makeWay).toHaveBeenCalledTimes(2);
-  expect(open.mock.calls).toEqual([['https://other.example/', '_system']]);
+  const screens = ['https://www.grocer.example/specials', '#!/specials', '/files/prices.txt', 'prices.txt'];
+  const sites = [
+    'href="https://a.example/"',
+    'href="Https://b.example/" target="_top"',
+    'href="//c.example/" download',
+  ];
+  const all = [...screens.map(url => `href="${url}"`), ...sites];
+  expect(all.some(isFollowedByPhone)).toBe(false);
+  expect(isFollowedByPhone('href="tel:100"')).toBe(true);
+  expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/specials', '/', '/']);
+  expect(makeWay).toHaveBeenCalledTimes(4);
+  const outside = ['https://a.example/', 'Https://b.example/', '//c.example/'];
+  expect(open.mock.calls).toEqual(outside.map(url => [url, '_system']));
 });
 
 it('in the phone app, a banner with a phone number lets the phone call it', () => {

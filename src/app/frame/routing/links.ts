@@ -4,6 +4,7 @@ import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
 import { MDesign } from '../dialogs/m-design';
 import { Reload } from '../reload';
+import { staysInWindow } from '../shell/links';
 import { NativeShellService } from '../shell/native-shell-service';
 import { tryParseUrl } from '../url';
 import { withoutInvalidEncoding } from './address';
@@ -113,12 +114,15 @@ export class Links {
   followClicks(): void {
     document.addEventListener('click', event => {
       const link = (event.target as Element).closest?.<HTMLAnchorElement | HTMLAreaElement>('a, area');
-      const href = link?.getAttribute('href');
-      const isPlain = !event.defaultPrevented && !event.button && !link?.target && !link?.hasAttribute('download');
+      // Older links begin with "#!", as in "#!/cart".
+      const href = link?.getAttribute('href')?.replace(/^#!(?=\/)/, '');
+      // The phone app can't download files. It opens their URLs like others.
+      const isDownload = !this.shell && link?.hasAttribute('download');
+      const isPlain = !event.defaultPrevented && !event.button && staysInWindow(link?.target) && !isDownload;
       if (!href || !isPlain || opensElsewhere(event)) return;
       // In the phone app, a page without a screen would replace the app. Links such as "tel:" are left to the phone.
       // Opens the page in the phone's own browser, because only that can go on to another app, such as a messenger.
-      if (/^(https?:\/)?\//.test(href)) this.openLinkInApp(event, href, '_system');
+      if (/^(https?:\/)?\//i.test(href)) this.openLinkInApp(event, href, '_system');
       if (event.defaultPrevented || !isInternalUrl(href)) return;
       if (/^#(?!\/)/.test(href)) {
         // The link leads to a place on the current screen. The browser would open the home screen and look for the
@@ -128,7 +132,7 @@ export class Links {
         return;
       }
       this.leaveDialog(event);
-      if (this.go(this.inAppUrl(href))) event.preventDefault();
+      if (this.go(this.inAppUrl(href)) || (this.shell && this.go('/'))) event.preventDefault();
     });
   }
 }
