@@ -77,10 +77,14 @@ it('in the phone app, no link in a text replaces the app by another page, and th
   expect(open.mock.calls).toEqual(outside.map(url => [url, '_system']));
 });
 
-it('in the phone app, a banner with a phone number lets the phone call it', () => {
-  const { open } = setUpPhoneApp();
-  TestBed.inject(Links).goToBannerHref('tel:100');
-  expect(open).toHaveBeenCalledExactlyOnceWith('tel:100', '_system');
+it.each([
+  ['with a phone number lets the phone call it', 'tel:100', undefined],
+  ['with a link to a messenger opens that app', 'whatsapp://send?phone=1', undefined],
+  ['with a URL of the web shop opens its screen', 'https://www.grocer.example/specials', '/specials'],
+])('in the phone app, a banner %s', (_, href, screen) => {
+  const { go, open } = setUpPhoneApp();
+  TestBed.inject(Links).goToBannerHref(href);
+  expect([go.mock.calls[0]?.[0], open.mock.calls]).toEqual([screen, screen ? [] : [[href, '_system']]]);
 });
 
 it('a site that a banner opens in a new window has no access to the shop’s page', () => {

@@ -12,7 +12,7 @@ import { withLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
 /** The schemes of the links that the app follows. Links with other schemes could run scripts. */
-const SCHEMES = ['http:', 'https:', 'app:', 'file:', 'mailto:', 'maps:', 'tel:', 'geo:'];
+const SCHEMES = /^(https?|app|file|mailto|tel|sms|geo|maps|waze|whatsapp|viber|tg):$/;
 
 const IS_PATH = /^\/(?!\/)/;
 
@@ -68,14 +68,20 @@ export class Links {
     return isBehindHash ? hash.slice(1) : pathname + search + hash;
   }
 
-  /** Follows a link of the retailer, for example in a banner. Only links that begin with "/" open in this window. */
+  /**
+   * Follows a link of the retailer, for example in a banner. Only links that begin with "/" open in this window. In the
+   * phone app, so do links to the web shop.
+   */
   goToBannerHref(link?: string | null, target = '_blank'): void {
-    if (!link) return;
+    const url = link && parse(link);
+    if (!url) return;
+    const isPath = IS_PATH.test(link);
+    const screen = isPath ? link : this.isOfWebShop(url) && url.pathname + url.search + url.hash;
     // If no screen has this URL, it may be a file on the shop's server. The phone app has no server, and opens the home
     // screen.
-    if (IS_PATH.test(link) && (this.go(link) || (this.shell && this.go('/')))) return;
-    const { protocol = '' } = parse(link) ?? {};
-    if (!SCHEMES.includes(protocol)) return;
+    if (screen && (this.go(screen) || (isPath && this.shell && this.go('/')))) return;
+    const { protocol } = url;
+    if (!SCHEMES.test(protocol)) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
       window.open(url, '_system');
@@ -94,9 +100,8 @@ export class Links {
     const url = this.shell && href && (isPath || !isInternalUrl(href)) && parse(href);
     if (!url) return;
     event.preventDefault();
-    const isOfShop = !isPath && this.isOfWebShop(url);
-    if (isPath || isOfShop) this.leaveDialog(event);
-    if (!isOfShop || !this.go(url.pathname + url.search + url.hash)) this.goToBannerHref(href, target);
+    if (isPath || this.isOfWebShop(url)) this.leaveDialog(event);
+    this.goToBannerHref(href, target);
   }
 
   /** If the tapped link is in a dialog, the dialog would refuse to open the link's screen, or cover it. */
@@ -104,8 +109,9 @@ export class Links {
     if ((target as Element | null)?.closest('qv-dialog-container')) this.injector.get(MDesign).makeWay();
   }
 
-  /** Whether a URL leads to the web shop. Its domain may be another one than that of the back end. */
+  /** In the phone app, whether a URL leads to the web shop. Its domain may be another one than that of the back end. */
   private isOfWebShop({ href, host }: URL): boolean {
+    if (!this.shell) return false;
     const { domain } = this.retailer.latestSettings ?? {};
     return this.retailer.isBackEndUrl(href) || host.replace(/^www\./, '') === domain?.replace(/^www\./, '');
   }
