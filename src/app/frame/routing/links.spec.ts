@@ -120,3 +120,12 @@ it.each([
   (document.body.firstElementChild as HTMLElement).click();
   expect(scroll.mock.contexts[0]).toBe(document.body.lastElementChild);
 });
+
+it('a link leads to a place in the same text even if it also contains the URL of the screen', async () => {
+  const scroll = vi.fn();
+  Element.prototype.scrollIntoView = scroll;
+  setUpPhoneApp();
+  document.body.innerHTML = '<h2 id="returns"></h2>';
+  TestBed.inject(Links).go('/specials#returns');
+  await vi.waitFor(() => expect(scroll.mock.contexts).toEqual([document.body.firstElementChild]));
+});

@@ -3,6 +3,7 @@ import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
 import { MDesign } from '../dialogs/m-design';
+import { quietly } from '../quietly';
 import { Reload } from '../reload';
 import { staysInWindow } from '../shell/links';
 import { NativeShellService } from '../shell/native-shell-service';
@@ -55,7 +56,9 @@ export class Links {
       return true;
     }
     if (type === 'STATE') {
-      void this.router.stateService.go((rule as unknown as { state: string }).state, match, { inherit: false });
+      const { state } = rule as unknown as { state: string };
+      const opened = quietly(this.router.stateService.go(state, match, { inherit: false }));
+      if (hash) void opened.then(() => findPlace(hash)?.scrollIntoView());
       return true;
     }
     return type === 'URLMATCHER' && this.go(String(rule.handler(match, parts, this.router)));
