@@ -10,9 +10,10 @@ import { Reload } from '../../frame/reload';
 import { AreaHandOver } from './area-hand-over';
 
 it.each([
-  ['tells the web server if another retailer delivers to the address', 2, [[2]]],
-  ['doesn’t tell the web server if the same retailer delivers to the address', 1, []],
-])('%s', async (_, retailerId, told) => {
+  ['tells only the web server if another retailer delivers to the address', 2, [[2]], 0],
+  ['changes the area in the cart and the account if the same retailer delivers to the address', 1, [], 1],
+])('%s', async (_, retailerId, told, changes) => {
+  const setUserArea = vi.fn(async () => undefined);
   const setRetailerIdCookie = vi.fn(async () => undefined);
   const changeBranch = vi.fn(async () => true);
   const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
@@ -25,11 +26,12 @@ it.each([
       provide(QvDeliveryAreasService, { setRetailerIdCookie }),
       provide(Reload, { clearLocalStorage: () => undefined }),
       provide(Session, { getUserLoginData: () => undefined }),
-      provide(ShopperArea, { setUserArea: async () => undefined }),
+      provide(ShopperArea, { setUserArea }),
     ],
   });
   const area = { id: 201, branchId: 9, retailerId, deliveryTypeId: 1 } as const;
   await TestBed.inject(AreaHandOver).moveShopperTo(area, { text1: 'Herzl 5', city: 'Haifa' });
   expect(setRetailerIdCookie.mock.calls).toEqual(told);
+  expect(setUserArea).toHaveBeenCalledTimes(changes);
   expect(changeBranch).toHaveBeenCalledOnce();
 });

@@ -41,15 +41,19 @@ export class AreaHandOver {
     const { config } = this;
     const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
-    // Add what the app knows of the area, because the back end's response may contain only its id.
-    const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
-    await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
+    const isOtherRetailer = retailerId !== config.retailerId;
+    // The account and the cart stay with the current retailer, so they mustn't get another retailer's area.
+    if (!isOtherRetailer) {
+      // Add what the app knows of the area, because the back end's response may contain only its id.
+      const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
+      await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
+    }
     // Find the parts of the address, such as the street, to fill in the address form later. Continue without them if
     // this fails.
     const found = await quietly(this.finder.filterDeliveryAreas(CHOOSE_AREA_MODE.TYPE_GOOGLE_ADDRESS, text));
     this.chosen.makeBranchOwn();
     config.multiRetailers.hasCookie = true;
-    if (retailerId !== config.retailerId) {
+    if (isOtherRetailer) {
       // Otherwise, the app would open the current retailer's shop again after the reload.
       await this.areas.setRetailerIdCookie(retailerId);
       this.reload.clearLocalStorage(OF_RETAILER);
