@@ -21,6 +21,8 @@ interface Setup {
   answer?: Partial<AreaTimes>;
   failure?: { statusCode: number; response?: object };
   retailer?: object;
+  /** All retailers of the site. */
+  retailers?: object[];
   settings?: object;
   user?: object;
   /** With null, the request for the last order fails. */
@@ -36,6 +38,7 @@ interface Setup {
 async function create({
   failure,
   retailer,
+  retailers,
   settings,
   user,
   isFirstOrder,
@@ -60,6 +63,7 @@ async function create({
   const made = createCart({
     config: {
       branchAreaId: 2,
+      multiRetailers: { retailers },
       setLocalStorageItem: () => undefined,
       retailer: { deliveryAreaMethod: 3, ...retailer, settings: { minimumOrderPrice: '0', ...settings } },
     },
@@ -112,12 +116,12 @@ it.each([
 it.each([
   ['the typed city if that is one of the area’s names', 'Nesher', 'Nesher'],
   ['the area’s first name if the typed city isn’t one of its names', 'Elsewhere', 'North'],
-])('when the shopper switches to another branch, the area dialog searches for %s', async (_, city, name) => {
+])('when the shopper switches to another retailer’s branch, the area dialog searches for %s', async (_, city, name) => {
   const areas = [{ id: 201, name: 'Up there', names: [{ name: 'North' }, { name: 'Nesher' }] }];
   const response = { branchName: 'Haifa', areas: [{ id: 201, branchId: 2, deliveryTypeId: 1 }] };
   const { delivery, show } = await create({
     failure: { statusCode: 303, response },
-    retailer: { branches: [{}, { areas }] },
+    retailers: [{ branches: [{}] }, { branches: [{ areas }] }],
     address: { city },
   });
   vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(true);

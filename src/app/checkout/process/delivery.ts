@@ -407,7 +407,9 @@ export class CheckoutDelivery {
    * first name.
    */
   private findAreaName(areaId?: number, city?: string): string | undefined {
-    const areas = this.config.retailer!.branches.flatMap(branch => branch.areas ?? []);
+    // On a site of several retailers, the area may belong to another one.
+    const branches = this.config.multiRetailers.retailers!.flatMap(retailer => retailer.branches);
+    const areas = branches.flatMap(branch => branch.areas ?? []);
     const { name, names = [] } = areas.find(({ id }) => id === areaId) ?? {};
     return names.find(each => each.name === city)?.name ?? names[0]?.name ?? name;
   }
