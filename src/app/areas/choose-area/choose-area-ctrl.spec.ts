@@ -66,16 +66,18 @@ it('says that no area was found if neither the typed name nor the only similar o
 });
 
 it.each([
-  ['the first area that a search has found', CHOOSE_AREA_MODE.TYPE_AREA, 1],
+  ['the first area that a search has found', CHOOSE_AREA_MODE.TYPE_AREA, 3, 1],
+  ['the found area of the current retailer', CHOOSE_AREA_MODE.TYPE_AREA, 2, 2],
   [
     'all areas if the shopper has to choose from those of several retailers',
     CHOOSE_AREA_MODE.CHOOSE_RETAILER,
+    2,
     undefined,
   ],
-])('if the retailer hides the names of its branches, offers %s', (_, chooseAreaMode, single) => {
+])('if the retailer hides the names of its branches, offers %s', (_, chooseAreaMode, retailerId, single) => {
   const { ctrl } = create();
-  Object.assign(TestBed.inject(Config), { retailer: { settings: { isHiddenBranchName: true } } });
-  const foundAreas = [1, 2].map(id => ({ id, deliveryTypeId: 1 }) as IndexedArea);
+  Object.assign(TestBed.inject(Config), { retailerId, retailer: { settings: { isHiddenBranchName: true } } });
+  const foundAreas = [1, 2].map(id => ({ id, deliveryTypeId: 1, retailer: { id } }) as IndexedArea);
   expect(Object.assign(ctrl, { chooseAreaMode, foundAreas }).singleArea?.id).toBe(single);
 });
 

@@ -231,10 +231,13 @@ export class ChooseAreaCtrl {
 
   /**
    * The found area if there is only one. If the retailer hides the names of its branches, the first of several delivery
-   * areas, because the shopper couldn't tell them apart.
+   * areas, because the shopper couldn't tell them apart. On a site of several retailers, the current retailer's areas
+   * come first, because the shopper would lose their login and cart in another retailer's shop.
    */
   get singleArea(): IndexedArea | undefined {
-    return this.foundAreas.length === 1 || this.isBranchNameHidden() ? this.foundAreas[0] : undefined;
+    const { config, foundAreas } = this;
+    if (foundAreas.length > 1 && !this.isBranchNameHidden()) return undefined;
+    return foundAreas.find(({ retailer }) => retailer.id === config.retailerId) ?? foundAreas[0];
   }
 
   isBranchNameHidden(): boolean {
