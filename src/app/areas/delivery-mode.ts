@@ -12,7 +12,7 @@ import { PRODUCT_TAG_ID } from '../product/enums';
 import { DELIVERY_MODE_TOGGLE, DeliveryModeToggle } from './enums';
 
 const { SCHEDULED_DELIVERY_PICKUP: SCHEDULED, EXPRESS_DELIVERY: EXPRESS } = DELIVERY_MODE_TOGGLE;
-const MODE_KEY = 'zentaroModeToggle';
+export const MODE_KEY = 'zentaroModeToggle';
 const SUPPORTED_KEY = 'zentaroAreaSupportedExpressDelivery';
 /** Storage key of two area ids: the express area, and the area where the shopper was before express delivery. */
 const LEFT_KEY = 'zentaroAreaLeftForExpress';

@@ -10,7 +10,7 @@ import { wait } from '../../frame/wait';
 import { changeNote, editNote } from '../../orders/edit/edit-note';
 import { BranchChoice } from '../branch-choice';
 import { QvDeliveryAreasService } from '../delivery-areas';
-import { DeliveryMode } from '../delivery-mode';
+import { DeliveryMode, MODE_KEY } from '../delivery-mode';
 import { DELIVERY_MODE_TOGGLE, DELIVERY_TYPES } from '../enums';
 import { ShopperArea } from '../shopper-area';
 import { storeTypedPlace } from '../typed-place';
@@ -117,11 +117,15 @@ export class AreaChoice {
     if (editNote().ownPlace) changeNote({ ownPlace: undefined });
     const { foundScheduledDeliveryOrPickupArea: scheduled, foundExpressDeliveryArea: express } =
       this.chosen.branch ?? {};
-    if (area.retailer.id !== config.retailerId) this.reload.clearLocalStorage(OF_RETAILER);
-    if (this.delivery.isOffered) {
-      const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
-      this.delivery.setMode(isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP);
-    }
+    const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
+    const mode = isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP;
+    if (area.retailer.id !== config.retailerId) {
+      // In express mode, the current retailer's shop shows only express products. Don't leave it like that. Otherwise,
+      // the shopper would return to express delivery, even if they choose a scheduled delivery then.
+      if (this.delivery.isExpress) this.delivery.setMode(SCHEDULED_DELIVERY_PICKUP);
+      this.reload.clearLocalStorage(OF_RETAILER);
+      this.chosen.setLocalStorageItem(MODE_KEY, mode);
+    } else if (this.delivery.isOffered) this.delivery.setMode(mode);
     storeTypedPlace(this.chosen, { area: text, components: addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     this.delivery.isSupported = !!(hasExpress || (scheduled && express));
