@@ -297,6 +297,10 @@ test.describe('in a shop whose URLs contain the language', () => {
     await clickLink(page, '/en/about');
     await expect(page).toHaveTitle(/^About us/);
     await expect(page).toHaveURL('/en/about');
+    await clickLink(page, '/en/');
+    await expect(page).toHaveURL('/en/');
+    await clickLink(page, '/he/specials');
+    await expect(page).toHaveTitle(/^מבצעים \| /);
   });
 
   for (const [start, menu, choice, end, title] of [

@@ -44,7 +44,7 @@ it('removes the first added product again if the shopper closes the area dialog 
 });
 
 it.each([
-  ['/en/', undefined],
+  ['/en', undefined],
   ['/en/specials', 5],
 ])('at %s, chooses the area %s if the area dialog mustn’t open on the specials', async (url, id) => {
   const show = vi.fn(async (_: { area?: { id: number } }) => undefined);

@@ -87,8 +87,9 @@ export class AreaPrompts {
 
   private isDialogDisabledOn(path: string): boolean {
     // Ignores the language in "/en/". Otherwise, the home screen would be on any list that contains "/en/specials".
-    const language = languageOf(path);
-    const url = language ? path.slice(language.length + 1) : path;
+    // `Location` shortens the URL of the home screen to "/en".
+    const language = languageOf(`${path}/`);
+    const url = language ? path.slice(language.length + 1) || '/' : path;
     return checkPopupDisabledUrls(url, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
   }
 
