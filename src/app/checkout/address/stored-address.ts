@@ -7,7 +7,7 @@ import type { Config } from '../../frame/config/config';
  * Returns the city that the shopper typed to find their area. Returns an empty string if they typed a zip code or a
  * whole address instead.
  */
-export const typedCity = (area?: string | null): string => (!area || /\d/.test(area) ? '' : area);
+export const typedCity = (area?: string | null): string => (!area || /\p{Nd}/u.test(area) ? '' : area);
 
 /**
  * Returns the address in the shopper's account. If it has no city, usually fills in the city and a missing street with
