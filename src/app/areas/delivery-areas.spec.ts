@@ -3,7 +3,7 @@ import { Api } from '../frame/api/api';
 import type { Area, Branch, RetailerSettings } from '../frame/config/types';
 import { RETAILER_STATUSES } from '../frame/enums';
 import { addressComponentsToQvAddress } from './address-parts';
-import { AreaSearch } from './area-search';
+import { AreaFinder } from './area-finder';
 import { getAreaAddressText } from './area-text';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_EVENT, CHOOSE_AREA_MODE, DELIVERY_AREA_METHODS, DELIVERY_TYPES } from './enums';
@@ -43,9 +43,9 @@ function service(retailers: RetailerSettings[], organizationBranches: number[] |
   return areas;
 }
 
-function search(...shops: Parameters<typeof service>): AreaSearch {
+function search(...shops: Parameters<typeof service>): AreaFinder {
   service(...shops);
-  return TestBed.inject(AreaSearch);
+  return TestBed.inject(AreaFinder);
 }
 
 beforeEach(() => void request.mockReset());

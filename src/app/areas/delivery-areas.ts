@@ -17,7 +17,7 @@ import { StartArea, StoredArea, chooseStartArea } from './start-area';
 import { isOpen, isServable, visibleBranches } from './usable-areas';
 
 /**
- * Tells how shoppers choose their area, and which one the app starts with. `AreaSearch` finds the others. The methods
+ * Tells how shoppers choose their area, and which one the app starts with. `AreaFinder` finds the others. The methods
  * wait until the configuration that they need is set.
  */
 @Injectable({ providedIn: 'root' })

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { MDesign } from '../frame/dialogs/m-design';
-import { AreaSearch } from './area-search';
+import { AreaFinder } from './area-finder';
 import { QvDeliveryAreasService } from './delivery-areas';
 import { CHOOSE_AREA_MODE, DeliveryType } from './enums';
 import { storedTypedPlace } from './typed-place';
@@ -10,7 +10,7 @@ import { storedTypedPlace } from './typed-place';
 export class DeliveryItemsLimitDialog {
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly design = inject(MDesign);
-  private readonly finder = inject(AreaSearch);
+  private readonly finder = inject(AreaFinder);
 
   async show(): Promise<void> {
     const deliveryMethods = await this.loadDeliveryMethods().catch(() => []);

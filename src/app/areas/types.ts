@@ -161,7 +161,7 @@ export interface MapAddress extends LatLng {
   hasHouseNumberAndRoute: boolean;
 }
 
-/** An area as `AreaSearch` returns it. */
+/** An area as `AreaFinder` returns it. */
 export interface IndexedArea extends Area {
   branch: Branch;
   retailer: RetailerSettings;

@@ -6,7 +6,7 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { OpenDialog } from '../../frame/dialogs/open-dialog';
 import { Navigation } from '../../frame/navigation';
 import { QvProductTags } from '../../product/product-tags';
-import { AreaSearch } from '../area-search';
+import { AreaFinder } from '../area-finder';
 import { ChosenArea } from '../chosen-area';
 import { QvDeliveryAreasService } from '../delivery-areas';
 import { DeliveryMode } from '../delivery-mode';
@@ -28,7 +28,7 @@ function create(names: () => Promise<{ names: string[] }> = async () => ({ names
     providers: [
       ChooseAreaCtrl,
       { provide: OpenDialog, useValue: {} },
-      { provide: AreaSearch, useValue: areas },
+      { provide: AreaFinder, useValue: areas },
       ...others.map(provide => ({ provide, useValue: {} })),
     ],
   });

@@ -1,7 +1,7 @@
 import { Location } from '@angular/common';
 import { DestroyRef, Injectable, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
-import { AreaSearch } from '../area-search';
+import { AreaFinder } from '../area-finder';
 import { getAreaAddressText, isAreaMatchTerm } from '../area-text';
 import { ChosenArea } from '../chosen-area';
 import { Cart } from '../../cart/cart';
@@ -57,7 +57,7 @@ export class ChooseAreaCtrl {
   private readonly delivery = inject(DeliveryMode);
   private readonly design = inject(MDesign);
   private readonly dialog = inject(OpenDialog);
-  private readonly finder = inject(AreaSearch);
+  private readonly finder = inject(AreaFinder);
   private readonly location = inject(Location);
   private readonly navigation = inject(Navigation);
   private readonly state = inject(StateService);

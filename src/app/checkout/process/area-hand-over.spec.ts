@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Session } from '../../account/session';
-import { AreaSearch } from '../../areas/area-search';
+import { AreaFinder } from '../../areas/area-finder';
 import { BranchChoice } from '../../areas/branch-choice';
 import { ChosenArea } from '../../areas/chosen-area';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
@@ -19,7 +19,7 @@ it.each([
   const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
   TestBed.configureTestingModule({
     providers: [
-      provide(AreaSearch, { filterDeliveryAreas: async () => ({}) }),
+      provide(AreaFinder, { filterDeliveryAreas: async () => ({}) }),
       provide(BranchChoice, { changeBranch }),
       provide(ChosenArea, { makeBranchOwn: () => undefined, setLocalStorageItem: () => undefined }),
       provide(Config, { retailerId: 1, multiRetailers: {} }),

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { AreaSearch } from '../../areas/area-search';
+import { AreaFinder } from '../../areas/area-finder';
 import { BranchChoice } from '../../areas/branch-choice';
 import { AREA_KEY, ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
@@ -27,7 +27,7 @@ export class AreaHandOver {
   private readonly branchChoice = inject(BranchChoice);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
-  private readonly finder = inject(AreaSearch);
+  private readonly finder = inject(AreaFinder);
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
 

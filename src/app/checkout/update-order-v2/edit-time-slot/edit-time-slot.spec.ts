@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { AreaSearch } from '../../../areas/area-search';
+import { AreaFinder } from '../../../areas/area-finder';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Cart } from '../../../cart/cart';
@@ -44,7 +44,7 @@ async function open(
     [MDesign, {}],
     [OpenDialog, { options: {}, restoreAndKeep: () => undefined }],
     [Orders, { orderInEdit: order, findOrderInEdit: async () => order }],
-    [AreaSearch, { getAreas: async () => [] }],
+    [AreaFinder, { getAreas: async () => [] }],
     [QvDeliveryTimesService, { getTimes: async () => ({ area }), now: () => new Date(at(1, 9)) }],
     [Root, {}],
     [SlotChange, {}],

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
-import { AreaSearch } from '../../../areas/area-search';
+import { AreaFinder } from '../../../areas/area-finder';
 import { getAreaAddressText } from '../../../areas/area-text';
 import { QvDeliveryTimesService } from '../../../areas/delivery-times';
 import { DELIVERY_TIMES_TYPES, DELIVERY_TYPES } from '../../../areas/enums';
@@ -35,7 +35,7 @@ const DAY = 86_400_000;
   styleUrl: './edit-time-slot.scss',
 })
 export class EditOrderTimeslotCtrl {
-  private readonly areas = inject(AreaSearch);
+  private readonly areas = inject(AreaFinder);
   private readonly cart = inject(Cart);
   private readonly config = inject(Config);
   protected readonly dialog = inject(UpdateOrderV2Ctrl);

@@ -13,7 +13,7 @@ import type { AreaSearchResult, IndexedArea } from './types';
 
 /** Lists the areas that the shopper can choose, and finds those for a name or an address. */
 @Injectable({ providedIn: 'root' })
-export class AreaSearch {
+export class AreaFinder {
   private readonly api = inject(Api);
   private readonly areas = inject(QvDeliveryAreasService);
   private readonly injector = inject(Injector);
