@@ -306,6 +306,7 @@ test.describe('in a shop whose URLs contain the language', () => {
   for (const [start, menu, choice, end, title] of [
     ['/he/specials', 'שינוי שפה', 'English', '/en/specials', /^Specials \| /],
     ['/specials', 'Change language', 'עברית', '/he/specials', /^מבצעים \| /],
+    ['/', 'Change language', 'עברית', '/he/', /^Green Basket/],
   ] as const) {
     test(`choosing another language changes the URL (from ${start} to ${end})`, async ({ page }) => {
       await page.goto(start);

@@ -19,7 +19,7 @@ import { Events } from '../frame/events';
 import { loadWithRetries } from '../frame/later';
 import { quietly } from '../frame/quietly';
 import { Destination } from '../frame/routing/destination';
-import { languageOf } from '../frame/routing/language-path';
+import { withoutLanguage } from '../frame/routing/language-path';
 import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 
@@ -87,10 +87,7 @@ export class AreaPrompts {
 
   private isDialogDisabledOn(path: string): boolean {
     // Ignores the language in "/en/". Otherwise, the home screen would be on any list that contains "/en/specials".
-    // `Location` shortens the URL of the home screen to "/en".
-    const language = languageOf(`${path}/`);
-    const url = language ? path.slice(language.length + 1) || '/' : path;
-    return checkPopupDisabledUrls(url, this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
+    return checkPopupDisabledUrls(withoutLanguage(path), this.config.retailer?.settings.chooseAreaPopupDisabledUrls);
   }
 
   /**

@@ -7,9 +7,18 @@ import { LANGUAGES } from '../../translations/enums';
 export const hasLanguagePaths =
   !globalThis.nativeShell && String(qv.mobileData.retailer?.settings.shouldUseMultiLanguageURLPath) === 'true';
 
-/** Returns the language at the beginning of a path, if there is one. */
-export const languageOf = (path: string): string | undefined =>
-  new RegExp(`^/(${Object.keys(LANGUAGES).join('|')})(?=/)`).exec(path)?.[1];
+/**
+ * Returns the language at the beginning of a URL within the app, if there is one. It needs no slash after it, because
+ * Angular's `Location` shortens the URL of the home screen from "/he/" to "/he".
+ */
+export const languageOf = (url: string): string | undefined =>
+  new RegExp(`^/(${Object.keys(LANGUAGES).join('|')})(?![^/?#])`).exec(url)?.[1];
+
+/** Removes the language from a URL within the app. */
+export const withoutLanguage = (url: string): string => {
+  const language = languageOf(url);
+  return language ? url.slice(language.length + 1).replace(/^(?!\/)/, '/') : url;
+};
 
 /** The language in the URL at which the page was loaded. Undefined if that URL has none. */
 export const languageInPath = hasLanguagePaths ? languageOf(location.pathname) : undefined;
@@ -22,7 +31,6 @@ export const languagePrefix = languageInPath ? `/{lang:${Object.keys(LANGUAGES).
  * removes the language instead, because links to the web shop may begin with one.
  */
 export function withLanguage(url: string): string {
-  const language = languageOf(url);
-  if (language) return globalThis.nativeShell ? url.slice(language.length + 1) : url;
+  if (languageOf(url)) return globalThis.nativeShell ? withoutLanguage(url) : url;
   return languageInPath ? `/${languageOf(location.pathname) ?? languageInPath}${url}` : url;
 }

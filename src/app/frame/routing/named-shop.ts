@@ -2,7 +2,7 @@ import { Location } from '@angular/common';
 import { Injector } from '@angular/core';
 import { Transition, TransitionService } from '@uirouter/angular';
 import { Config } from '../config/config';
-import { pathOf, queryOf } from '../config/start-address';
+import { queryOf } from '../config/start-address';
 import { Reload } from '../reload';
 import { Address, useHash } from './address';
 import { languageInPath, languageOf } from './language-path';
@@ -17,8 +17,7 @@ export function namesAnotherShop(address: string, current: string): boolean {
   const [named, here] = [queryOf(address), queryOf(current)];
   const isOther = (name: string) => named.has(name) && named.get(name) !== here.get(name);
   // If the shopper has changed the language on this page, links from before that still contain the previous language.
-  // `Location` shortens the URL of the home screen from "/en/" to "/en".
-  const isUnchanged = languageOf(`${pathOf(current)}/`) === languageInPath;
+  const isUnchanged = languageOf(current) === languageInPath;
   return (isUnchanged && languageOf(address) !== languageInPath) || READ_AT_START.some(isOther);
 }
 
