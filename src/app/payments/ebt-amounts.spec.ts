@@ -165,3 +165,17 @@ it.each([
   expect(calculateEBTAmounts({ fsAmount: 11 }, eligible).total).toMatchObject({ deposit, amount: 11 - deposit });
   expect(recalculate({}, eligible).snap.totalWithoutTax).toBe(most);
 });
+
+it.each([
+  ['no more in food stamps if they have paid for all food', { snap: 50, cash: 0, left: [0, 32] }],
+  ['only the rest of the food if a part of it is paid', { snap: 20, cash: 36, left: [30, 28.4] }],
+  ['less in food stamps if cash benefits have paid for food', { snap: 20, cash: 46, left: [20, 18.4] }],
+  ['nothing if all is paid', { snap: 50, cash: 32, left: [0, 0] }],
+  // The store has replaced food by other products since.
+  ['nothing if more was paid than the card may pay now', { snap: 70, cash: 80, left: [0, 0] }],
+])('of an order that the store has changed, an EBT card may pay %s', (_, { snap, cash, left }) => {
+  const paymentData = { ebtSNAPPayment: { preAuthAmount: snap }, ebtCashPayment: { preAuthAmount: cash } };
+  const eligible = ebtEligibleOf({ getEBTEligible: taxed }, {}, { id: 7, paymentData });
+  expect([eligible.snap.totalWithoutTax, eligible.cash.totalWithTax]).toEqual(left);
+  expect(recalculate({}, eligible).snap.totalWithoutTax).toBe(left[0]);
+});

@@ -1,22 +1,40 @@
 import type { EbtAmounts, EbtEligible } from '../cart/ebt';
 import { roundCurrency } from '../frame/filters/currency';
 import { roundNumber } from '../frame/round-number';
-import type { Order } from '../orders/types';
+import type { EbtPayment, Order } from '../orders/types';
 import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
 
 /**
- * Returns how much an EBT card may pay of `order`. Without an order, or if the order is being edited in the cart,
- * returns how much it may pay of the cart.
+ * Returns how much more an EBT card may pay of `order`, which the store has changed. Without an order, or if the order
+ * is being edited in the cart, returns how much the card may pay of the cart.
  */
 export function ebtEligibleOf(
   cart: { getEBTEligible(order?: Order): EbtEligible },
   { orderInEdit }: { orderInEdit?: Order | null },
   order?: Order,
 ): EbtEligible {
-  const eligible = cart.getEBTEligible(order?.id === orderInEdit?.id ? undefined : order);
+  const isInCart = order?.id === orderInEdit?.id;
+  const eligible = cart.getEBTEligible(isInCart ? undefined : order);
   if (order?.ebtWeightDeposit)
     for (const part of Object.values(eligible)) subtractPaidDeposit(part, order.ebtWeightDeposit);
+  if (order && !isInCart) subtractPaidProducts(eligible, order);
   return eligible;
+}
+
+/**
+ * Subtracts the products that the EBT card has already paid. Otherwise, it could pay for them again, and so for
+ * products that it may not pay for.
+ */
+function subtractPaidProducts(eligible: EbtEligible, { ebtWeightDeposit: deposit = 0, paymentData }: Order): void {
+  const paid = ({ preAuthAmount = 0 }: EbtPayment = {}) => preAuthAmount - includedDeposit(preAuthAmount, deposit);
+  const [stamps, cash] = [paid(paymentData?.ebtSNAPPayment), paid(paymentData?.ebtCashPayment)];
+  recalculate({ fsAmount: stamps, cbAmount: cash }, eligible);
+  const subtract = (part: EbtAmounts, withTax: number, withoutTax: number) => {
+    part.totalWithTax = part.immutableWithTax = Math.max(0, roundCurrency(part.totalWithTax - withTax));
+    part.totalWithoutTax = part.immutableWithoutTax = Math.max(0, roundCurrency(part.totalWithoutTax - withoutTax));
+  };
+  subtract(eligible.snap, stamps * taxRatio(eligible), stamps);
+  subtract(eligible.cash, cash, cash);
 }
 
 /** Subtracts the deposit that an order has already `paid`, so that a change of the order doesn't charge it again. */
