@@ -326,6 +326,19 @@ test.describe('paying for a changed order with an EBT card', () => {
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
   });
 
+  test('food stamps can pay for the store’s changes of another order', async ({ page, demo }) => {
+    const order = demo.state.orders.find(({ confirmationToken }) => confirmationToken)!;
+    order.userId = 501;
+    order.lines![0].product!.branch!.isEbtEligible = true;
+    await page.goto(`/user-confirmation/update/${order.id}?userConfirmationToken=${order.confirmationToken}`);
+    await page.getByRole('radio', { name: 'EBT' }).click();
+    const left = page.locator('ebt-payment .total');
+    await expect(left).toContainText('₪17.80');
+    await type(page.getByLabel('Amount to pay').first(), '10');
+    // The tax on what food stamps pay is saved.
+    await expect(left).toContainText('₪6.00');
+  });
+
   test('the shopper has to enter the CVV of the credit card that pays the rest', async ({ page }) => {
     await nextButton(page).click();
     const cvv = page.getByLabel('CVV', { exact: true });

@@ -193,7 +193,8 @@ export class PaymentChooser implements OnInit {
     const { ebt, paymentMethod } = details;
     if (paymentMethod !== EBT) return findPaymentProblem(details, isRememberCreditCardsMode, cart);
     // While an order is being edited, the shopper ticks boxes instead of typing the amounts.
-    const isTyped = !orders.orderInEdit && !!(ebt?.fsAmount || ebt?.cbAmount);
+    const isInCart = this.order()?.id === orders.orderInEdit?.id;
+    const isTyped = !isInCart && !!(ebt?.fsAmount || ebt?.cbAmount);
     const wrong = isTyped && findEbtProblem(ebt, recalculate(ebt, ebtEligibleOf(cart, orders, this.order())));
     return wrong || (isRememberCreditCardsMode ? findCardProblem(details) : undefined);
   }

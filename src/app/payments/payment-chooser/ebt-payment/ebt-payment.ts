@@ -51,9 +51,8 @@ export class EbtPayment implements OnInit {
 
   protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
   private readonly orders = inject(Orders);
-  protected readonly orderInEdit = this.orders.orderInEdit;
   /** How much more than before the EBT card may pay for the order being edited. Negative amounts are refunds. */
-  protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orderInEdit).ebt;
+  protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orders.orderInEdit).ebt;
   protected readonly useEbtBalance = {
     useSnap: this.remainingEbtPayment.snap < -1,
     useCash: this.remainingEbtPayment.cash < -1,
@@ -75,6 +74,12 @@ export class EbtPayment implements OnInit {
     this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
     this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
     this.updateLimitsAndRemaining();
+  }
+
+  /** The order if the shopper has edited it in the cart. Undefined if the store has changed it. */
+  protected get orderInEdit(): Order | undefined {
+    const order = this.order();
+    return order?.id === this.orders.orderInEdit?.id ? order : undefined;
   }
 
   protected get ebt(): EbtEntered {
