@@ -160,6 +160,25 @@ test('a shopper can’t update an order that was just updated on another device'
 test.describe('in a shop where shoppers pay at once for changes to an order', () => {
   test.use({ settings: { paymentOnUpdateOrder: 'true' } });
 
+  test('food stamps are refunded if the shopper has replaced food by dearer products', async ({ page, demo }) => {
+    demo.state.shoppers.find(({ id }) => id === 501)!.ebtCards = [{ id: 61, lastFourDigits: '6001' }];
+    const milk = demo.state.products.find(({ names }) => names[2].short === 'Fresh milk 3%')!;
+    milk.branch.isEbtEligible = true;
+    // No product of the order but the milk can be paid with food stamps any more.
+    const order = await addMilkToOrder(page, demo, {
+      ebtPayment: { lastFourDigits: '6001' },
+      ebtSNAPPayment: { preAuthAmount: 45 },
+    });
+    await tapUpdateUntil(page, page.locator('#fsAmount'));
+    await type(page.locator('#fsAmount'), '10');
+    await nextButton(page).click();
+    await page.getByRole('button', { name: 'Confirm update' }).click();
+    await expect(updated(page)).toBeVisible();
+    expect(order.paymentData!.ebtSNAPPayment!.preAuthAmount).toBe(10);
+    const due = order.totalAmount! - order.ebtSnapTaxSaved! + order.ebtWeightDeposit!;
+    expect(order.paymentData!.mainPayment!.initialAmount).toBeCloseTo(due - 10);
+  });
+
   test('the shopper pays the extra cost only once, even if the response is lost', async ({ page, demo }) => {
     const order = await addMilkToOrder(page, demo);
     const { itemsCount } = order;

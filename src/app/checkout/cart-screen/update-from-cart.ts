@@ -1,6 +1,8 @@
 import { Injectable, Injector, inject } from '@angular/core';
 import { StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
+import { recalculate } from '../../payments/ebt-amounts';
+import { ebtProblems } from '../../payments/ebt-branch-settings';
 import { isRememberCardsMode } from '../../payments/offered-methods';
 import type { Approval } from '../../payments/payment-pages';
 import type { OrderPayment, PaymentFinish } from '../../payments/types';
@@ -58,7 +60,7 @@ export class UpdateFromCart {
    */
   async start(order: Order, price: number, change?: SlotUpdate): Promise<void> {
     this.change = change;
-    const charge = this.remainingCharge(order);
+    const charge = this.isEbtRefundDue(order) ? 0 : this.remainingCharge(order);
     if (charge) {
       await closeUpdateDialog(this.events);
       if (await this.confirmExtraPayment(charge)) await this.state.go('app.cart.order-update');
@@ -93,6 +95,17 @@ export class UpdateFromCart {
     const difference = roundCurrency(roundCurrency(orderTotal(this.cart.total)) - initialCheckoutCharge);
     const isDue = paymentOnUpdateOrder && difference > (Number(paymentOnUpdateOrderMinSum) || 0);
     return isDue ? difference : 0;
+  }
+
+  /**
+   * Whether an EBT card has paid more of the order than it may pay now, because the shopper has removed food. Only the
+   * screen that divides the price between the EBT card and the credit card can refund that.
+   */
+  private isEbtRefundDue({ paymentData }: Order): boolean {
+    const { ebtPayment, ebtSNAPPayment, ebtCashPayment } = paymentData ?? {};
+    if (!ebtPayment) return false;
+    const paid = { fsAmount: ebtSNAPPayment?.preAuthAmount, cbAmount: ebtCashPayment?.preAuthAmount };
+    return Object.keys(ebtProblems(paid, recalculate(paid, this.cart.getEBTEligible()))).length > 0;
   }
 
   private confirmExtraPayment(remainingCharge: number): Promise<boolean> {
