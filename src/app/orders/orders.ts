@@ -76,8 +76,8 @@ export class Orders {
     },
   };
 
-  /** Set while the dialog that asks whether to cancel an order is open. */
-  private cancelling?: Promise<unknown>;
+  /** Set while the dialog for cancelling an order is open. It first asks the shopper, and then confirms that it is done. */
+  cancelling?: Promise<unknown>;
 
   constructor() {
     this.events.on('logout', () => (this.lastOrder = this.barcode = null));

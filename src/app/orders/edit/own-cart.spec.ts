@@ -20,6 +20,7 @@ import { MDesign, type Message } from '../../frame/dialogs/m-design';
 import { onDevice } from '../../frame/kept';
 import { Destination } from '../../frame/routing/destination';
 import { wait } from '../../frame/wait';
+import { Orders } from '../orders';
 import { changeNote, editNote } from './edit-note';
 
 beforeEach(() => {
@@ -161,6 +162,22 @@ it('the app returns from the branch of an order only after the last edit, if the
   await edit.endEdit('givenUp');
   expect(goBack).toHaveBeenCalledWith({ branchId: 2, areaId: 201 });
   expect((await settled()).amounts).toEqual({ [RICE]: 10 });
+});
+
+it('if the shopper cancels the order that they are editing, the app leaves its branch only after they have read the confirmation', async () => {
+  const { edit, settled } = await startWithCart();
+  await edit.beginEdit(4);
+  await settled();
+  const goBack = vi.spyOn(TestBed.inject(ShopperPlace), 'restorePlace');
+  changeNote({ ownPlace: { branchId: 2, areaId: 201 } });
+  let close!: () => void;
+  TestBed.inject(Orders).cancelling = new Promise<void>(resolve => (close = resolve));
+  const ended = edit.endEdit('tooLate');
+  await settled();
+  expect([edit.order, goBack.mock.calls]).toEqual([null, []]);
+  close();
+  await ended;
+  expect(goBack).toHaveBeenCalledWith({ branchId: 2, areaId: 201 });
 });
 
 it('if the login expires while the shopper edits an order, their previous branch and area come back', async () => {

@@ -13,6 +13,7 @@ import { Events } from '../../frame/events';
 import { runExclusively } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { succeeds } from '../../frame/succeeds';
+import { Orders } from '../orders';
 import { type EditNote, changeNote, editNote, replaceNote } from './edit-note';
 
 /**
@@ -26,6 +27,7 @@ export class OwnCart {
   private readonly chosen = inject(ChosenArea);
   private readonly design = inject(MDesign);
   private readonly events = inject(Events);
+  private readonly orders = inject(Orders);
   private readonly place = inject(ShopperPlace);
   private readonly server = inject(CartExchange);
   private readonly sync = inject(CartSync);
@@ -85,11 +87,12 @@ export class OwnCart {
 
   /**
    * If the order is from another branch than the shopper's own, the app reloads to go back there. Before that, waits
-   * until the shopper has read and closed the alerts about the order.
+   * until the shopper has read and closed the alerts about the order, or the confirmation that it is cancelled.
    */
   private async waitForAlertsBeforeBranchChange(): Promise<void> {
     const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
     if (branchId === this.chosen.branch?.id) return;
+    await quietly(this.orders.cancelling);
     while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
   }
 
