@@ -60,6 +60,20 @@ test('a shopper can scan the barcode of a full cart in a branch, and have the pr
   await expect(page).not.toHaveURL(/checkout/);
 });
 
+test('a shopper who is editing an order of another branch has to scan a cart only once', async ({ page, demo }) => {
+  const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+  Object.assign(order, { branchId: 2, branchAreaId: 201 });
+  await logInWithScanner(page, demo);
+  await page.goto(`/orders-history/${order.id}`);
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
+  await expect(page.locator('cart-line')).toHaveCount(order.itemsCount!);
+  await clickLink(page, '/pick-and-go');
+  await page.getByRole('button', { name: 'Start Pick & Go' }).click();
+  await expect(page).toHaveURL(/pickAndGo\/address$/);
+  await expect(page.getByRole('main')).toContainText('Cart no. 1007');
+});
+
 test('a cart that was scanned in a branch can’t be ordered 14 hours later', async ({ page, demo }) => {
   await page.clock.install();
   await scan(page, demo);

@@ -7,11 +7,14 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { quietly } from '../../frame/quietly';
+import { Destination, type Opening } from '../../frame/routing/destination';
 import { IconButton } from '../../frame/widgets/icon-button';
 import { OrderEdit } from '../../orders/edit/order-edit';
 import { Orders } from '../../orders/orders';
 import { CHECKOUT_METHODS } from '../../areas/enums';
 import { PROCESS } from '../step-order';
+
+const STORE_CHECKOUT: Opening = [PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO }];
 
 /**
  * The first screen of Pick & Go, for shoppers in a branch. They scan the barcode of a shopping cart, and the store
@@ -26,6 +29,7 @@ import { PROCESS } from '../step-order';
 export class PickAndGoCtrl {
   private readonly api = inject(Api);
   private readonly design = inject(MDesign);
+  private readonly destination = inject(Destination);
   private readonly destroyRef = inject(DestroyRef);
   private readonly edit = inject(OrderEdit);
   private readonly orders = inject(Orders);
@@ -42,7 +46,7 @@ export class PickAndGoCtrl {
     const isKnown = await quietly(this.isCartBarcode(code));
     // The checkout loads some data before it opens, so the button keeps showing that it is busy.
     if (isKnown && !this.destroyRef.destroyed && (await this.startStoreCart(code)))
-      await quietly(this.state.go(PROCESS, { method: CHECKOUT_METHODS.VALUES.PICK_AND_GO }));
+      await quietly(this.state.go(...STORE_CHECKOUT));
     this.isChecking = false;
     if (isKnown === false && !this.destroyRef.destroyed) await this.offerRescan();
   }
@@ -67,7 +71,11 @@ export class PickAndGoCtrl {
   private async startStoreCart(code: string): Promise<boolean> {
     this.orders.barcode = code;
     try {
-      await this.edit.switchToPickAndGoCart(() => !this.destroyRef.destroyed);
+      // If an order of another branch is being edited, the app reloads for the shopper's own branch. It then opens the
+      // checkout, because the barcode is stored.
+      await this.destination.openAfter(STORE_CHECKOUT, () =>
+        this.edit.switchToPickAndGoCart(() => !this.destroyRef.destroyed),
+      );
     } catch {
       void this.design.alert(outageText());
       this.orders.barcode = null;
