@@ -31,7 +31,8 @@ test('leaving the list of branches while it loads doesn’t change the next scre
 test.describe('a text that the retailer has written', () => {
   const aboutUsText =
     '<p>Since <b>1998</b> <img src=data:, onerror="window.ran = 1"></p><script>window.ran = 1</script>\n\n' +
-    '<p>Delivery</p>\n\n<table width="900"><tr><td>Zone</td><td align="right">Price</td></tr></table>';
+    '<p>Delivery</p>\n\n<table width="900"><tr><td>Zone</td><td align="right">Price</td></tr></table>' +
+    '<img src="/pictures/cart.svg" alt="Map">';
   test.use({ settings: { aboutUsText } });
 
   test('keeps its formatting, but its scripts don’t run', async ({ page }) => {
@@ -48,6 +49,17 @@ test.describe('a text that the retailer has written', () => {
     expect(below.y - above.y - above.height).toBeLessThan(20);
     await page.mouse.wheel(900, 0);
     await expect(page.getByText('Price')).toBeInViewport();
+  });
+
+  test.describe('in the phone app', () => {
+    test.use({ inApp: true });
+
+    test('shows pictures from the web shop’s server', async ({ page }) => {
+      const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg" width="99" />' };
+      await page.route('https://greenbasket.example/pictures/cart.svg', route => route.fulfill(picture));
+      await page.goto('/about');
+      await expect(page.getByAltText('Map')).toHaveJSProperty('naturalWidth', 99);
+    });
   });
 });
 

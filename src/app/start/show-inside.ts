@@ -21,7 +21,9 @@ export function createInsideOpener(): (url: string) => boolean {
     const text = (state?.data as StateData | undefined)?.text;
     if (!text) {
       if (state) design.makeWay();
-      return links.go(address);
+      // No browser can open URLs within the app, so leave the rest to the web shop.
+      links.goToBannerHref(address);
+      return true;
     }
     const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
     quietly(design.dialog({ load, inputs: { text }, multiple: true }));

@@ -4,6 +4,9 @@ import type DOMPurify from 'dompurify';
 import type { UponSanitizeAttributeHookEvent } from 'dompurify';
 import { loadWithRetries, preloadWhenIdle } from '../later';
 import { quietly } from '../quietly';
+import { useHash } from '../routing/address';
+import { tryParseUrl } from '../url';
+import { display } from './display';
 
 let purifier: typeof DOMPurify | undefined;
 async function loadSanitizer(): Promise<void> {
@@ -36,6 +39,10 @@ function restrictElement(element: Element): void {
   if (element.matches('[target]')) element.setAttribute('rel', 'noopener');
   // Removes password fields, because HTML from outside mustn't ask shoppers for their password.
   if (element.matches('[type=password]')) element.remove();
+  // In the phone app, loads pictures with a relative URL from the web shop. The app doesn't contain them.
+  const { domain } = display.retailer ?? {};
+  const source = useHash && domain && tryParseUrl(element.getAttribute('src') ?? '', `https://${domain}`);
+  if (source && element.matches('[src]')) element.setAttribute('src', source.href);
 }
 
 /**

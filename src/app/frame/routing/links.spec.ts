@@ -62,29 +62,40 @@ it('in the phone app, no link in a text replaces the app by another page, and th
     document.body.innerHTML = `<qv-dialog-container><a ${link}></a></qv-dialog-container>`;
     return document.querySelector('a')!.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
   };
-  const screens = ['https://www.grocer.example/specials', '#!/specials', '/files/prices.txt', 'prices.txt'];
+  const screens = ['https://www.grocer.example/specials', '#!/specials', '/no-screen', 'no-screen'];
   const sites = [
     'href="https://a.example/"',
     'href="Https://b.example/" target="_top"',
     'href="//c.example/" download',
+    'href="prices.txt"',
   ];
   const all = [...screens.map(url => `href="${url}"`), ...sites];
   expect(all.some(isFollowedByPhone)).toBe(false);
   expect(isFollowedByPhone('href="tel:100"')).toBe(true);
   expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/specials', '/', '/']);
-  expect(makeWay).toHaveBeenCalledTimes(4);
-  const outside = ['https://a.example/', 'Https://b.example/', '//c.example/'];
+  expect(makeWay).toHaveBeenCalledTimes(5);
+  const outside = ['https://a.example/', 'Https://b.example/', '//c.example/', 'https://grocer.example/prices.txt'];
   expect(open.mock.calls).toEqual(outside.map(url => [url, '_system']));
 });
 
 it.each([
-  ['with a phone number lets the phone call it', 'tel:100', undefined],
-  ['with a link to a messenger opens that app', 'whatsapp://send?phone=1', undefined],
-  ['with a URL of the web shop opens its screen', 'https://www.grocer.example/specials', '/specials'],
-])('in the phone app, a banner %s', (_, href, screen) => {
+  ['a phone number lets the phone call it', 'tel:100', { opens: ['tel:100', '_system'] }],
+  [
+    'a link to a messenger opens that app',
+    'whatsapp://send?phone=1',
+    { opens: ['whatsapp://send?phone=1', '_system'] },
+  ],
+  ['a URL of the web shop opens this screen', 'https://www.grocer.example/specials', { screen: '/specials' }],
+  ['a relative URL opens this screen', 'specials?a=1', { screen: '/specials' }],
+  [
+    'the path of a file opens the file on the web shop’s server',
+    '/files/prices.txt?v=1.5',
+    { opens: ['https://grocer.example/files/prices.txt?v=1.5', '_blank'] },
+  ],
+])('in the phone app, a banner with %s', (_, href, { opens, screen }: { opens?: string[]; screen?: string }) => {
   const { go, open } = setUpPhoneApp();
   TestBed.inject(Links).goToBannerHref(href);
-  expect([go.mock.calls[0]?.[0], open.mock.calls]).toEqual([screen, screen ? [] : [[href, '_system']]]);
+  expect([go.mock.calls[0]?.[0], open.mock.calls[0]]).toEqual([screen, opens]);
 });
 
 it('a site that a banner opens in a new window has no access to the shop’s page', () => {

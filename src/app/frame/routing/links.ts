@@ -16,6 +16,7 @@ import { namesAnotherShop } from './named-shop';
 const SCHEMES = /^(https?|app|file|mailto|tel|sms|geo|maps|waze|whatsapp|viber|tg):$/;
 
 const IS_PATH = /^\/(?!\/)/;
+const IS_FILE = /^[^?#]*\.\w+([?#]|$)/;
 
 const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
 
@@ -72,18 +73,26 @@ export class Links {
   }
 
   /**
-   * Follows a link of the retailer, for example in a banner. Only links that begin with "/" open in this window. In the
-   * phone app, so do links to the web shop.
+   * Follows a link of the retailer, for example in a banner. Only links that begin with "/" open in this window. The
+   * phone app also opens links to the web shop as screens, because the shopper is logged in there, and has their cart.
    */
-  goToBannerHref(link?: string | null, target = '_blank'): void {
-    const url = link && parse(link);
-    if (!url) return;
+  goToBannerHref(given?: string | null, target = '_blank'): void {
+    if (!given) return;
+    // In the phone app, relative URLs such as "?special=5001" are those of its screens, too.
+    const isRelative = !!this.shell && !IS_PATH.test(given) && isInternalUrl(given);
+    let link = isRelative ? this.inAppUrl(given) : given;
     const isPath = IS_PATH.test(link);
+    const url = parse(link);
+    if (!url) return;
     const screen = isPath ? link : this.isOfWebShop(url) && url.pathname + url.search + url.hash;
-    // If no screen has this URL, it may be a file on the shop's server. The phone app has no server, and opens the home
-    // screen.
-    if (screen && (this.go(screen) || (isPath && this.shell && this.go('/')))) return;
-    const { protocol } = url;
+    if (screen && this.go(screen)) return;
+    if (isPath && this.shell) {
+      // The phone app has no server. If this isn't a file on the web shop's server either, opens the home screen.
+      const { domain } = this.retailer.latestSettings ?? {};
+      if (!domain || !IS_FILE.test(link)) return void this.go('/');
+      link = `https://${domain}${link}`;
+    }
+    const { protocol = '' } = parse(link) ?? {};
     if (!SCHEMES.test(protocol)) return;
     if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
       const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
@@ -141,7 +150,13 @@ export class Links {
         return;
       }
       this.leaveDialog(event);
-      if (this.go(this.inAppUrl(href)) || (this.shell && this.go('/'))) event.preventDefault();
+      const address = this.inAppUrl(href);
+      if (this.go(address)) event.preventDefault();
+      else if (this.shell) {
+        // The page would replace the app, also if the link doesn't begin with "/".
+        event.preventDefault();
+        this.goToBannerHref(address, '_system');
+      }
     });
   }
 }
