@@ -244,7 +244,7 @@ test('a filter for the whole shop can be removed from a single product list', as
   // This removes the filter from this list only. “Back” to the list doesn't restore it.
   await page.getByRole('button', { name: 'Remove Organic' }).click();
   await expect(tiles(page).nth(1)).toBeVisible();
-  await page.locator('#footer').getByText('Cart').click();
+  await page.getByRole('link', { name: 'Cart' }).first().click();
   await expect(tiles(page)).toHaveCount(0);
   await page.goBack();
   await expect(tiles(page).nth(1)).toBeVisible();

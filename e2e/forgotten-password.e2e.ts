@@ -73,7 +73,9 @@ for (const [screen, start] of [
   test(`after a password reset that began on ${screen}, “back” doesn’t open the login dialog again`, async ({
     page,
     demo,
+    inApp,
   }) => {
+    test.skip(inApp, 'The phone’s back button closes the app on the home screen');
     await page.goto('/specials');
     await expect(page).toHaveTitle(/^Specials/);
     await clickLink(page, start);

@@ -99,7 +99,7 @@ test.describe('for an order from another branch than the chosen one', () => {
     // Delays the cart while the app reloads for the order's branch, so that the slots appear before the app knows which
     // order the cart edits.
     page.on('request', request => {
-      if (request.isNavigationRequest() && request.url().includes('updateOrderV2')) delay(3000);
+      if (request.isNavigationRequest() && page.url().includes('/cart?updateOrderV2')) delay(3000);
     });
     await openSlotsOfOrder(page, demo);
     const isAnew = page.waitForEvent('load');

@@ -219,7 +219,12 @@ test.describe('paying with a digital wallet in another window', () => {
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });
 
-  test('if the shopper opens a second wallet window, they can’t pay in the first one', async ({ page, demo }) => {
+  test('if the shopper opens a second wallet window, they can’t pay in the first one', async ({
+    page,
+    demo,
+    inApp,
+  }) => {
+    test.skip(inApp, 'The phone app opens the wallet in the phone’s own browser');
     const before = demo.state.orders.length;
     await openPaymentStep(page, demo);
     await nextButton(page).click();
@@ -293,7 +298,8 @@ test.describe('paying with a digital wallet in a pop-up window', () => {
   } as const;
   test.use({ retailer: { checkoutPaymentMethods: [MasterPass] } });
 
-  test('the wallet’s window closes again if the total of the order has changed', async ({ page, demo }) => {
+  test('the wallet’s window closes again if the total of the order has changed', async ({ page, demo, inApp }) => {
+    test.skip(inApp, 'The phone app opens the wallet only after it has checked the order');
     const before = demo.state.orders.length;
     // Like a browser, blocks windows that open later than a second after a click.
     await page.addInitScript(() => {

@@ -20,7 +20,8 @@ test('after a login on the retailer’s own page, the shopper is back in the car
   // Reading the storage fails while the page reloads.
   await expect.poll(() => page.evaluate(() => localStorage['userLoginData']).catch(() => '')).toContain('"uid":501');
   await expect(page).toHaveURL(`${demo.url}/cart`);
-  while (page.url().startsWith(demo.url)) {
+  // In the phone app, “back” never leads out of the shop.
+  for (let steps = 0; steps < 9 && page.url().startsWith(demo.url); steps++) {
     await page.goBack({ waitUntil: 'commit' });
     expect(page.url()).not.toContain('token');
   }

@@ -171,6 +171,8 @@ test.describe('while the screen of a tapped link is loading', () => {
 });
 
 test.describe('while the previous screen is loading after “back”', () => {
+  // The phone app contains all scripts, so no screen is slow to load there.
+  test.use({ inApp: false });
   let code: Promise<unknown>;
 
   test.beforeEach(async ({ page }) => {
@@ -228,7 +230,8 @@ test('submitting an empty search returns to the screen where the shopper began t
   }
 });
 
-test('after a logout, “back” skips the screens that require a login', async ({ page, demo }) => {
+test('after a logout, “back” skips the screens that require a login', async ({ page, demo, inApp }) => {
+  test.skip(inApp, 'The phone’s back button closes the app on the home screen');
   demo.state.sessions.set('token', 501);
   await page.addInitScript(() => {
     sessionStorage['login'] ??= localStorage['userLoginData'] = '{"uid":501,"token":"token","email":""}';

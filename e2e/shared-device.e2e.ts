@@ -47,7 +47,12 @@ test('after a logout on the screen of an order, the next shopper starts on the h
   await expect(page.getByText('Page not found')).toHaveCount(0);
 });
 
-test('after “back”, the order history doesn’t show the orders of the previous shopper', async ({ page, demo }) => {
+test('after “back”, the order history doesn’t show the orders of the previous shopper', async ({
+  page,
+  demo,
+  inApp,
+}) => {
+  test.skip(inApp, 'The phone’s back button closes the app on the home screen');
   const order = demo.state.orders.find(({ userId }) => userId === 501)!;
   const shown = page.getByRole('main').getByText(String(order.id));
   await page.goto('/');

@@ -216,7 +216,7 @@ test('after quick taps on a product, a link and another product, the last produc
   const name = await product.nth(1).locator('.name').textContent();
   await product.first().click({ position: { x: 40, y: 40 } });
   await expect(page).toHaveURL(/\?/);
-  await page.locator('a[href="/specials"]').first().click();
+  await page.locator('a[href$="/specials"]').first().click();
   await page.waitForTimeout(100);
   await product.nth(1).click({ position: { x: 40, y: 40 } });
   await expect(page.getByRole('dialog')).toContainText(name!.trim());

@@ -72,7 +72,8 @@ test.describe('the link in an activation e-mail', () => {
     });
   }
 
-  test('doesn’t open its dialog again when the shopper goes “back”', async ({ page }) => {
+  test('doesn’t open its dialog again when the shopper goes “back”', async ({ page, inApp }) => {
+    test.skip(inApp, 'The phone’s back button closes the app on the home screen');
     await page.goto('/specials');
     await page.goto('/?emailVerification=welcome');
     await dialog(page, /You have successfully registered/).waitFor();
