@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { fakeShell, pressBack } from './phone.ts';
 import { cartContents, expect, clickLink, shopWithRice, test } from './shop.ts';
 
 const tile = (page: Page, name: string) =>
@@ -61,6 +62,18 @@ test('only one product at a time shows “+” and “−” for changing its qu
   await tile(page, 'Milk of your choice').getByRole('button', { name: 'Open' }).click();
   await expect(page).toHaveURL(/catalogProduct=/);
   expect(cartContents(demo)).not.toContain(expect.stringContaining('Milk of your choice'));
+});
+
+test('the phone’s back button closes the explanation of a special, but not the screen', async ({ page }) => {
+  await fakeShell(page);
+  await page.goto('/');
+  await clickLink(page, '/categories/100/products');
+  const badge = page.getByRole('button', { name: /^Now ₪/ }).first();
+  await badge.click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await pressBack(page);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(badge).toBeVisible();
 });
 
 test('a tap outside the explanation of a special only closes the explanation', async ({ page, demo }) => {

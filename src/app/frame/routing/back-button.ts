@@ -67,6 +67,9 @@ export class BackButton {
   private handlePhoneButton(isSearching: boolean): void {
     // This is true while the phone's scanner covers the app. The scanner handles the button itself.
     if (this.root.preventHistoryBack === true) return;
+    // The explanation of a special isn't among the dialogs of `MDesign`.
+    const closeButton = document.querySelector<HTMLElement>('[popover] .close');
+    if (closeButton) return closeButton.click();
     const design = this.injector.get(MDesign);
     const dialog = design.activeDialog;
     // A dialog that is named in the URL closes when the app goes back.
