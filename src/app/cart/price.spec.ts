@@ -26,7 +26,7 @@ describe('the price of a cart line', () => {
       'the retailer’s markup is added',
       line({ markupPercentage: 0.1, taxAmount: 0.5 }),
       {},
-      { totalPriceMarkup: 2, totalPriceWithTax: 33, totalPriceWithTaxPotential: 30 },
+      { totalPriceMarkup: 2, totalPriceForView: 22, totalPriceWithTax: 33, totalPriceWithTaxPotential: 30 },
     ],
     [
       'a deposit isn’t taxed',

@@ -85,7 +85,7 @@ function setAmountVariants(line: CartLine, name: Amount, amount = 0, potential =
   line[field.MarkupPotential] = potential * markupPercentage;
   line[field.WithTax] = withTax;
   line[field.WithoutTax] = withoutTax;
-  line[field.ForView] = isTaxShown ? withTax : withoutTax;
+  line[field.ForView] = isTaxShown ? withTax : withoutTax + markup;
   line[field.WithTaxPotential] = withTaxPotential;
   line[field.WithoutTaxPotential] = withoutTaxPotential;
   line[field.ForViewPotential] = isTaxShown ? withTaxPotential : withoutTaxPotential;

@@ -65,6 +65,11 @@ describe('the totals of a cart', () => {
       { finalPriceWithTax: 32, tax: 10 },
     ],
     [
+      'the retailer’s markup isn’t tax, and a discount reduces it',
+      [[[{ markupPercentage: 0.1 }, { totalGifts: 5 }]], { isRegularPriceWithTax: true }],
+      { finalPriceWithTax: 5.5, finalPriceWithoutTax: 5.5, tax: 0 },
+    ],
+    [
       'the deposits of all pieces in a case aren’t taxed',
       [
         [[{ taxAmount: 0.5, linkedProductPrice: 1, case: { price: 50, items: 6 } }, { isCase: true }]],

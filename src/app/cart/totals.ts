@@ -96,9 +96,7 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
     line.totalPriceMarkup = roundCurrency(line.priced.totalPriceMarkup);
     line.finalPriceWithTaxForEbtEligibility = charged;
     line.finalPriceWithTax = IN_TOTAL.includes(line.type) ? charged : 0;
-    if (CHARGED.includes(line.type)) {
-      record.tax += roundCurrency(charged - line.finalPriceWithoutTax - line.totalPriceMarkup) || 0;
-    }
+    if (CHARGED.includes(line.type)) record.tax += roundCurrency(charged - line.finalPriceWithoutTax) || 0;
     record.markup += line.totalPriceMarkup;
 
     const department = line.product.department?.id;
@@ -154,11 +152,13 @@ function addClubGifts(line: CartLine, record: Totals): void {
 /** Sets the line's price without tax, and returns the amount to charge, with tax. */
 function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLocals): number {
   const { taxAmount = 0 } = line.product.branch ?? {};
-  const { finalPriceWithTax, finalPriceWithoutTax } = line.priced;
+  const { finalPriceWithTax, finalPriceWithoutTax, totalPriceMarkup } = line.priced;
+  // `finalPriceWithoutTax` doesn't contain the retailer's markup. Adds it, so that price and tax add up to the charge.
+  const markup = totalPriceMarkup - line.totalGiftsMarkup - line.totalClubsGiftsMarkup;
   // `priceLine` has deducted tax from the whole price. But a part of it, such as a deposit, isn't taxed. Adds back the
   // tax that was deducted from this part.
   const share = isRegularPriceWithTax ? untaxedPart(line) * (taxAmount / (1 + taxAmount)) : 0;
-  line.finalPriceWithoutTax = finalPriceWithoutTax + share;
+  line.finalPriceWithoutTax = finalPriceWithoutTax + markup + share;
   if (!CHARGED.includes(line.type)) return 0;
   const untaxedGifts = line.gifts.filter(gift => gift.isTaxable === false);
   return roundCurrency(untaxedGifts.reduce((sum, { discount }) => sum + discount * taxAmount, finalPriceWithTax));
