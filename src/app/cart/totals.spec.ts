@@ -42,12 +42,31 @@ describe('the totals of a cart', () => {
     ],
     [
       'employee savings stop at their maximum',
+      [[[{ regularPrice: 50 }]], {}, { multiPassDiscount: 10, multiPassObligo: 3 }],
+      { multiPassGift: 3, finalPriceForView: 47, finalPriceWithTax: 47 },
+    ],
+    [
+      'if some products have no employee savings, the total shows only the part of the maximum that is deducted',
       [
         [[{ regularPrice: 50 }], [{ regularPrice: 50 }, { type: COUPON }]],
         {},
         { multiPassDiscount: 10, multiPassObligo: 3 },
       ],
-      { multiPassGift: 3, finalPriceForView: 97, finalPriceWithTax: 98.5 },
+      { multiPassGift: 1.5, finalPriceForView: 98.5, finalPriceWithTax: 98.5 },
+    ],
+    [
+      'employee savings reduce the price of products and their tax, but not that of the delivery',
+      [
+        [[{ taxAmount: 0.2 }], [{ taxAmount: 0.2 }, { type: DELIVERY }]],
+        {},
+        { multiPassDiscount: 10, multiPassObligo: 3 },
+      ],
+      { multiPassGift: 1, finalPriceForView: 9, finalPriceWithoutTax: 9, tax: 1.8, finalPriceWithTax: 10.8 },
+    ],
+    [
+      'employee savings are rounded',
+      [[[{ regularPrice: 14.25 }]], {}, { multiPassDiscount: 10, multiPassObligo: 3 }],
+      { multiPassGift: 1.42, finalPriceForView: 12.83, finalPriceWithoutTax: 12.83, finalPriceWithTax: 12.83 },
     ],
     [
       'there are no employee savings if all products are out of stock',

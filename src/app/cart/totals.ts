@@ -2,7 +2,7 @@ import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import { CART_LINE_TYPES, CartLineType, PROMOTION_ID } from './enums';
-import { isActiveProductLine, keyByLine } from './line';
+import { isActiveProductLine, isFee, keyByLine } from './line';
 import { AMOUNT_FORMS, untaxedPart } from './price';
 import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
 
@@ -66,7 +66,7 @@ export const emptyTotals = (): CartTotals => ({
 /** Calculates the totals, and sets the final prices of the lines. The order of the lines affects the rounding. */
 export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
   const total = emptyTotals();
-  const base = { shown: 0, withTax: 0 };
+  const base = { shown: 0, withTax: 0, tax: 0, fees: 0 };
   const fees: Partial<Record<CartLineType, Totals>> = {
     [DELIVERY]: total.deliveryCost,
     [SERVICE_FEE]: total.serviceFee,
@@ -96,22 +96,30 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
     line.totalPriceMarkup = roundCurrency(line.priced.totalPriceMarkup);
     line.finalPriceWithTaxForEbtEligibility = charged;
     line.finalPriceWithTax = IN_TOTAL.includes(line.type) ? charged : 0;
-    if (CHARGED.includes(line.type)) record.tax += roundCurrency(charged - line.finalPriceWithoutTax) || 0;
+    const tax = (CHARGED.includes(line.type) && roundCurrency(charged - line.finalPriceWithoutTax)) || 0;
+    record.tax += tax;
     record.markup += line.totalPriceMarkup;
 
     const department = line.product.department?.id;
-    if (line.type !== COUPON && !(department && multiPass.multiPassNoDiscountDepartments.includes(department))) {
+    const isExcluded = !!department && multiPass.multiPassNoDiscountDepartments.includes(department);
+    if (isFee(line)) base.fees += roundCurrency(line.finalPriceForView);
+    else if (line.type !== COUPON && !isExcluded) {
       base.shown += roundCurrency(line.finalPriceForView);
       base.withTax += roundCurrency(line.finalPriceWithTax);
+      base.tax += tax;
     }
     if (!line.gifts.some(gift => !gift.isGlobal)) {
       record.priceWithoutPromotionProductsForView += line.totalPriceForView;
     }
   }
 
-  const discount = deductMultiPass(total, base.shown, multiPass);
-  total.finalPriceWithTax =
-    lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0) - (base.withTax * discount) / 100;
+  const part = deductMultiPass(total, base, multiPass);
+  // Each amount is rounded, so that the rows of a summary add up to its total.
+  const saved = base.withTax - roundCurrency(base.withTax * (1 - part));
+  total.finalPriceWithTax = lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0) - saved;
+  const savedTax = roundCurrency(base.tax * part);
+  total.tax -= savedTax;
+  total.finalPriceWithoutTax -= saved - savedTax;
   total.crossProductTagTypes = updateTagTypes(lines);
   total.calculating = false;
   return total;
@@ -165,18 +173,20 @@ function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLoc
 }
 
 /**
- * Deducts the employee savings (see `MultiPass`) from the total that the shopper sees. Returns the percentage that was
- * deducted.
+ * Deducts the employee savings (see `MultiPass`) from the total that the shopper sees. `base` is the price of the
+ * products with this discount. Returns which part of it was deducted.
  */
-function deductMultiPass(total: CartTotals, base: number, multiPass: MultiPass): number {
+function deductMultiPass(total: CartTotals, base: { shown: number; fees: number }, multiPass: MultiPass): number {
   const { multiPassDiscount, multiPassObligo } = multiPass;
   const shown = total.finalPriceForView;
   if (!multiPassDiscount || !multiPassObligo || !shown) return 0;
-  const gift = (base * multiPassDiscount) / 100;
-  const isCapped = gift > multiPassObligo;
-  total.multiPassGift = isCapped ? multiPassObligo : gift;
+  // Fees aren't discounted, but count towards the highest savings. If some products have no discount, less than these
+  // savings is deducted.
+  const isCapped = ((base.shown + base.fees) * multiPassDiscount) / 100 > multiPassObligo;
+  const part = isCapped ? multiPassObligo / shown : multiPassDiscount / 100;
+  total.multiPassGift = base.shown - roundCurrency(base.shown * (1 - part));
   total.finalPriceForView -= total.multiPassGift;
-  return isCapped ? (multiPassObligo / shown) * 100 : multiPassDiscount;
+  return part;
 }
 
 /** Sets on each product line the types of the product's tags. Returns the types that all these lines have in common. */
