@@ -179,3 +179,14 @@ it.each([
   expect([eligible.snap.totalWithoutTax, eligible.cash.totalWithTax]).toEqual(left);
   expect(recalculate({}, eligible).snap.totalWithoutTax).toBe(left[0]);
 });
+
+// Food stamps have paid for weighed food, and cash benefits for other food, or the other way round.
+it.each([
+  { snap: 22, cash: 30 },
+  { snap: 30, cash: 22 },
+])('an EBT card that has paid for all food and its deposit may pay no more: $snap and $cash', ({ snap, cash }) => {
+  const paymentData = { ebtSNAPPayment: { preAuthAmount: snap }, ebtCashPayment: { preAuthAmount: cash } };
+  const getEBTEligible = () => ({ snap: part(50, 50, 2), cash: part(50, 50, 2), entireCart: part(90, 90, 2) });
+  const eligible = ebtEligibleOf({ getEBTEligible }, {}, { id: 7, ebtWeightDeposit: 2, paymentData });
+  expect([eligible.snap.totalWithoutTax, eligible.cash.totalWithTax]).toEqual([0, 0]);
+});

@@ -1,7 +1,7 @@
 import type { EbtAmounts, EbtEligible } from '../cart/ebt';
 import { roundCurrency } from '../frame/filters/currency';
 import { roundNumber } from '../frame/round-number';
-import type { EbtPayment, Order } from '../orders/types';
+import type { Order } from '../orders/types';
 import type { EbtCalculatedAmounts, EbtEntered, EbtPart } from './types';
 
 /**
@@ -15,19 +15,19 @@ export function ebtEligibleOf(
 ): EbtEligible {
   const isInCart = order?.id === orderInEdit?.id;
   const eligible = cart.getEBTEligible(isInCart ? undefined : order);
+  if (order && !isInCart) subtractPaid(eligible, order);
   if (order?.ebtWeightDeposit)
-    for (const part of Object.values(eligible)) subtractPaidDeposit(part, order.ebtWeightDeposit);
-  if (order && !isInCart) subtractPaidProducts(eligible, order);
+    for (const part of Object.values(eligible)) subtractPaidDeposit(part, order.ebtWeightDeposit, isInCart);
   return eligible;
 }
 
 /**
- * Subtracts the products that the EBT card has already paid. Otherwise, it could pay for them again, and so for
- * products that it may not pay for.
+ * Subtracts what the EBT card has already paid, deposits included. Otherwise, it could pay for the same products again,
+ * and so for products that it may not pay for.
  */
-function subtractPaidProducts(eligible: EbtEligible, { ebtWeightDeposit: deposit = 0, paymentData }: Order): void {
-  const paid = ({ preAuthAmount = 0 }: EbtPayment = {}) => preAuthAmount - includedDeposit(preAuthAmount, deposit);
-  const [stamps, cash] = [paid(paymentData?.ebtSNAPPayment), paid(paymentData?.ebtCashPayment)];
+function subtractPaid(eligible: EbtEligible, { paymentData }: Order): void {
+  const stamps = paymentData?.ebtSNAPPayment?.preAuthAmount ?? 0;
+  const cash = paymentData?.ebtCashPayment?.preAuthAmount ?? 0;
   recalculate({ fsAmount: stamps, cbAmount: cash }, eligible);
   const subtract = (part: EbtAmounts, withTax: number, withoutTax: number) => {
     part.totalWithTax = part.immutableWithTax = Math.max(0, roundCurrency(part.totalWithTax - withTax));
@@ -37,13 +37,17 @@ function subtractPaidProducts(eligible: EbtEligible, { ebtWeightDeposit: deposit
   subtract(eligible.cash, cash, cash);
 }
 
-/** Subtracts the deposit that an order has already `paid`, so that a change of the order doesn't charge it again. */
-function subtractPaidDeposit(part: EbtAmounts, paid: number): void {
+/**
+ * Subtracts the deposit that an order has already `paid`, so that a change of the order doesn't charge it again. The
+ * totals are only lowered if they still include this deposit.
+ */
+function subtractPaidDeposit(part: EbtAmounts, paid: number, isInTotal: boolean): void {
+  const fields = isInTotal
+    ? (['deposit', 'immutableDeposit', 'total', 'immutable'] as const)
+    : (['deposit', 'immutableDeposit'] as const);
   for (const form of ['WithTax', 'WithoutTax'] as const) {
     const less = Math.min(paid, part[`deposit${form}`]);
-    for (const field of ['deposit', 'immutableDeposit', 'total', 'immutable'] as const) {
-      part[`${field}${form}`] = roundCurrency(part[`${field}${form}`] - less);
-    }
+    for (const field of fields) part[`${field}${form}`] = roundCurrency(part[`${field}${form}`] - less);
   }
 }
 
