@@ -345,6 +345,17 @@ test.describe('paying for a changed order with an EBT card', () => {
     await expect(sum(page, 'Remaining balance')).toHaveText(announced);
   });
 
+  test('no refund is announced if the order contains less food than before', async ({ page, demo }) => {
+    const order = demo.state.orders.findLast(({ userId, statusId }) => userId === 501 && statusId === 1)!;
+    order.lines!.find(({ name }) => name === 'Fresh milk 3%')!.totalPrice = 90;
+    await page.reload();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('radio', { name: 'EBT' }).click();
+    const stamps = page.locator('ebt-payment label', { hasText: 'EBT SNAP' });
+    await expect(stamps).toContainText('₪0.00');
+    await expect(stamps.getByRole('checkbox')).not.toBeChecked();
+  });
+
   test('food stamps can pay for the store’s changes of another order', async ({ page, demo }) => {
     const order = demo.state.orders.find(({ confirmationToken }) => confirmationToken)!;
     order.userId = 501;

@@ -5,7 +5,7 @@ import { CardNumber } from '../../../account/payment-methods/card-number';
 import { ChosenArea } from '../../../areas/chosen-area';
 import { User } from '../../../account/user';
 import { Cart } from '../../../cart/cart';
-import type { EbtEligible } from '../../../cart/ebt';
+import type { EbtEligible, RemainingPayment } from '../../../cart/ebt';
 import { orderTotal } from '../../../cart/order-total';
 import { Config } from '../../../frame/config/config';
 import { MDesign } from '../../../frame/dialogs/m-design';
@@ -51,13 +51,9 @@ export class EbtPayment implements OnInit {
 
   protected readonly allowed = ebtBranchSettings(inject(Config), this.chosen);
   private readonly orders = inject(Orders);
-  /** How much more than before the EBT card may pay for the order being edited. Negative amounts are refunds. */
-  protected readonly remainingEbtPayment = this.cart.getRemainingPayment(this.orders.orderInEdit).ebt;
-  protected readonly useEbtBalance = {
-    useSnap: this.remainingEbtPayment.snap < -1,
-    useCash: this.remainingEbtPayment.cash < -1,
-  };
-  protected readonly disabled = { ...this.useEbtBalance };
+  /** How much more than before the EBT card may pay for the order being edited. */
+  protected readonly remainingEbtPayment = this.calculateRemainingEbtPayment();
+  protected readonly useEbtBalance = { useSnap: false, useCash: false };
   protected cartEBTEligibleData!: EbtEligible;
   protected problems: ReturnType<typeof ebtProblems> = {};
   protected remaining = 0;
@@ -71,8 +67,8 @@ export class EbtPayment implements OnInit {
   ngOnInit(): void {
     // The amounts may still be set from an earlier visit to this step. If so, ticks the boxes again, because otherwise
     // the amounts would be charged unnoticed.
-    this.useEbtBalance.useSnap ||= !!this.ebt.fsAmount;
-    this.useEbtBalance.useCash ||= !!this.ebt.cbAmount;
+    this.useEbtBalance.useSnap = !!this.ebt.fsAmount;
+    this.useEbtBalance.useCash = !!this.ebt.cbAmount;
     this.updateLimitsAndRemaining();
   }
 
@@ -80,6 +76,15 @@ export class EbtPayment implements OnInit {
   protected get orderInEdit(): Order | undefined {
     const order = this.order();
     return order?.id === this.orders.orderInEdit?.id ? order : undefined;
+  }
+
+  /**
+   * Returns 0 if the card may pay less than before. That is no refund: the card may not have paid for the food that was
+   * removed.
+   */
+  private calculateRemainingEbtPayment(): RemainingPayment['ebt'] {
+    const { snap, cash } = this.cart.getRemainingPayment(this.orders.orderInEdit).ebt;
+    return { snap: Math.max(0, snap), cash: Math.max(0, cash) };
   }
 
   protected get ebt(): EbtEntered {
