@@ -169,7 +169,9 @@ test.describe('in a shop where shoppers pay at once for changes to an order', ()
       ebtPayment: { lastFourDigits: '6001' },
       ebtSNAPPayment: { preAuthAmount: 45 },
     });
-    await tapUpdateUntil(page, page.locator('#fsAmount'));
+    const proceed = page.getByRole('button', { name: 'Proceed to payment' });
+    await tapUpdateUntil(page, proceed);
+    await proceed.click();
     await type(page.locator('#fsAmount'), '10');
     await nextButton(page).click();
     await page.getByRole('button', { name: 'Confirm update' }).click();

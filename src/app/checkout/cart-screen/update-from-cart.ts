@@ -33,6 +33,8 @@ import type { SlotUpdate } from './cart-checkout';
 
 const { CREDIT_CARD } = PAYMENT_METHODS.IDS;
 const { CREDIT } = PAYMENT_TYPES;
+/** The screen that divides the price of an order between the shopper's EBT card and their credit card. */
+const EBT_SCREEN = 'app.cart.order-update.ebt-payment';
 
 /**
  * Updates a placed order with the contents of the cart. Lets the shopper confirm the payment first, if that is needed.
@@ -60,15 +62,16 @@ export class UpdateFromCart {
    */
   async start(order: Order, price: number, change?: SlotUpdate): Promise<void> {
     this.change = change;
-    const charge = this.isEbtRefundDue(order) ? 0 : this.remainingCharge(order);
+    const charge = this.remainingCharge(order);
     if (charge) {
       await closeUpdateDialog(this.events);
-      if (await this.confirmExtraPayment(charge)) await this.state.go('app.cart.order-update');
+      const screen = this.isEbtRefundDue(order) ? EBT_SCREEN : 'app.cart.order-update';
+      if (await this.confirmExtraPayment(charge)) await this.state.go(screen);
       return;
     }
     if (order.paymentData?.ebtPayment) {
       await closeUpdateDialog(this.events, 2000);
-      if (this.state.is('app.cart')) await this.state.go('app.cart.order-update.ebt-payment');
+      if (this.state.is('app.cart')) await this.state.go(EBT_SCREEN);
       return;
     }
 
@@ -98,8 +101,8 @@ export class UpdateFromCart {
   }
 
   /**
-   * Whether an EBT card has paid more of the order than it may pay now, because the shopper has removed food. Only the
-   * screen that divides the price between the EBT card and the credit card can refund that.
+   * Whether an EBT card has paid more of the order than it may pay now, because the shopper has removed food. Only
+   * `EBT_SCREEN` can refund that.
    */
   private isEbtRefundDue({ paymentData }: Order): boolean {
     const { ebtPayment, ebtSNAPPayment, ebtCashPayment } = paymentData ?? {};
