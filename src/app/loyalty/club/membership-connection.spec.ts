@@ -45,10 +45,11 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
       provide(ChosenArea, { branch: { id: 2 } }),
       provide(Config, {}),
       provide(MDesign, {
-        alert: async (text: string) => void log.push(`says ${text}`),
+        alert: async (message: string | { content: string[] }) =>
+          void log.push(`says ${typeof message === 'string' ? message : message.content[0]}`),
         dialog: () => closing,
       }),
-      provide(PaymentsService, { addCreditCard: async () => void settings.creditCards.push({}) }),
+      provide(PaymentsService, {}),
       provide(Session, {
         holdBackReload: () => () => log.push('may reload'),
         getUserLoginData: () => ({ uid: 5 }),
@@ -92,14 +93,19 @@ it('shows an alert if the back end finds no club that the shopper can join', asy
   expect(log).toEqual(['GET loyalty', 'says No default loyalty club found']);
 });
 
-it('welcomes a shopper as a member only if they have added the club’s credit card', async () => {
+it.each<[string, cards: object[], told: string[]]>([
+  ['welcomes the shopper if the card is one of the club', [{ isLoyalty: true }], ['says Welcome']],
+  [
+    'doesn’t welcome the shopper if the card isn’t one of the club',
+    [{}],
+    ['says We are not able to register your membership club account'],
+  ],
+  ['shows no message if the shopper has added no card', [], []],
+])('when the page for the club’s credit card has closed, %s', async (_, cards, told) => {
   const { connection, log, settings } = start();
-  const driver = { id: 15, clientConfig: { text: { postActivationLabel: 'Welcome' } } };
-  await connection.addClubCreditCard(driver);
-  expect(log).toEqual(['says Welcome', 'may reload']);
-  settings.creditCards.push = () => 0;
-  await connection.addClubCreditCard(driver);
-  expect(log.slice(2)).toEqual(['may reload']);
+  TestBed.inject(PaymentsService).addCreditCard = async () => void settings.creditCards.push(...cards);
+  await connection.addClubCreditCard({ id: 15, clientConfig: { text: { postActivationLabel: 'Welcome' } } });
+  expect(log).toEqual([...told, 'may reload']);
 });
 
 it.each([

@@ -54,23 +54,29 @@ export class MembershipConnection {
    * Whether the shopper has a valid card of this club. Reloads the account, because they may have joined on another
    * device.
    */
-  async reloadAndCheckMember({ loyaltyClubDriverId: type }: LoyaltyDriver): Promise<boolean> {
+  async reloadAndCheckMember(driver: LoyaltyDriver): Promise<boolean> {
     await this.user.refresh();
-    const { loyaltyClubs = [] } = this.user.settings;
-    return loyaltyClubs.some(each => each.loyaltyClubDriverId === type && !!each.loyaltyCardId && !hasExpired(each));
+    return isMember(this.user.settings, driver);
   }
 
-  /** Asks the shopper to add the club's credit card, which makes them a member. */
-  async addClubCreditCard({ clientConfig }: LoyaltyDriver): Promise<void> {
+  /**
+   * Asks the shopper to add the club's credit card, which makes them a member. The page for the card accepts other
+   * cards, too, so tells the shopper if the new card isn't one of the club.
+   */
+  async addClubCreditCard(driver: LoyaltyDriver): Promise<void> {
+    const { text } = driver.clientConfig ?? {};
     const { PaymentsService } = await loadWithRetries(() => import('../../payments/payments-service'));
     await this.holdBackReloadDuring(async () => {
       // Notes the number of cards, not their list, because `getUserSettings` always returns the same object, whose list
       // will change.
       const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
-      await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: clientConfig });
-      const { creditCards = [] } = await this.user.getUserSettings(true);
+      await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: driver.clientConfig });
+      const settings = await this.user.getUserSettings(true);
+      const { creditCards = [] } = settings;
       if (creditCards.length <= before) return;
-      await this.design.alert(clientConfig?.text?.postActivationLabel || 'You can now enjoy the club specials');
+      const hasJoined = creditCards.some(({ isLoyalty }) => isLoyalty) || isMember(settings, driver);
+      const welcome = text?.postActivationLabel || 'You can now enjoy the club specials';
+      await this.design.alert(hasJoined ? welcome : { content: NOT_REGISTERED });
     });
   }
 
@@ -109,11 +115,7 @@ export class MembershipConnection {
       return false;
     }
     if (!isValid) {
-      const content = [
-        'We are not able to register your membership club account',
-        'Please make sure your details are correct or try again later',
-      ];
-      await this.design.alert({ content });
+      await this.design.alert({ content: NOT_REGISTERED });
       return false;
     }
     const data = { ...values, branchId: this.chosen.branch?.id, retailerLoyaltyClubDriverId: driver.id };
@@ -219,6 +221,14 @@ export class MembershipConnection {
     if (!this.session.isReloading) quietly(this.cart.init());
   }
 }
+
+const NOT_REGISTERED = [
+  'We are not able to register your membership club account',
+  'Please make sure your details are correct or try again later',
+];
+
+const isMember = ({ loyaltyClubs = [] }: UserSettings, { loyaltyClubDriverId: type }: LoyaltyDriver): boolean =>
+  loyaltyClubs.some(each => each.loyaltyClubDriverId === type && !!each.loyaltyCardId && !hasExpired(each));
 
 /** Returns the reason why the registration has failed: the message in the response, if there is one. */
 function failureText(failure: unknown): string {
