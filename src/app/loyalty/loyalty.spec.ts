@@ -73,6 +73,16 @@ it('finds a loyalty club by its id, even if a membership or a provider has the s
   expect(loyalty.findUserCashbackLoyaltyClub()).toBe(member.loyaltyClubs[1]);
 });
 
+it('finds the membership with the points if the shopper has joined the same club through two providers', () => {
+  const [byCard, withPoints] = ([7, 3] as const).map(type => ({
+    id: type,
+    loyaltyClubId: 1,
+    loyaltyClubDriverId: type,
+  }));
+  const { loyalty } = start({}, { loyaltyClubs: [byCard, withPoints] });
+  expect(loyalty.findUserCashbackLoyaltyClub()).toBe(withPoints);
+});
+
 it.each([
   ['returns a whole number of loyalty points unchanged', 12, undefined, 12],
   ['rounds loyalty points to two decimal places if the caller wants that', 12.345, 2, '12.35'],

@@ -61,9 +61,14 @@ export class Loyalty extends ClubEntry {
     return this.api.request({ url: `${MEMBERSHIPS}/${membershipId}/_lastTransactions` });
   }
 
-  /** Returns the shopper's first membership whose points can be redeemed for money. */
+  /**
+   * Returns the shopper's first membership whose points can be redeemed for money. Several providers can lead to the
+   * same club. Of such memberships, returns the one with the provider that has the points.
+   */
   findUserCashbackLoyaltyClub(): UserLoyaltyClub | undefined {
-    return this.user.settings.loyaltyClubs?.find(({ loyaltyClubId }) => this.isCashbackLoyaltyClub(loyaltyClubId));
+    const providerOf = ({ loyaltyClubId }: UserLoyaltyClub) => this.isCashbackLoyaltyClub(loyaltyClubId);
+    const found = this.user.settings.loyaltyClubs?.filter(providerOf) ?? [];
+    return found.find(each => each.loyaltyClubDriverId === providerOf(each)?.loyaltyClubDriverId) ?? found[0];
   }
 
   /**
