@@ -21,7 +21,7 @@ function start(answers: Record<string, unknown> = {}, closing: Promise<unknown> 
   const log: unknown[] = [];
   const settings: { id: number; creditCards: object[]; loyaltyClubs: object[] } = {
     id: 5,
-    creditCards: [{}],
+    creditCards: [{ id: 30, isLoyalty: true }],
     loyaltyClubs: [],
   };
   const request = async ({ method = 'GET', url, data }: { method?: string; url: string; data?: unknown }) => {
@@ -94,10 +94,10 @@ it('shows an alert if the back end finds no club that the shopper can join', asy
 });
 
 it.each<[string, cards: object[], told: string[]]>([
-  ['welcomes the shopper if the card is one of the club', [{ isLoyalty: true }], ['says Welcome']],
+  ['welcomes the shopper if the card is one of the club', [{ id: 31, isLoyalty: true }], ['says Welcome']],
   [
     'doesn’t welcome the shopper if the card isn’t one of the club',
-    [{}],
+    [{ id: 31 }],
     ['says We are not able to register your membership club account'],
   ],
   ['shows no message if the shopper has added no card', [], []],

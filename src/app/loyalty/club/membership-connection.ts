@@ -67,14 +67,12 @@ export class MembershipConnection {
     const { text } = driver.clientConfig ?? {};
     const { PaymentsService } = await loadWithRetries(() => import('../../payments/payments-service'));
     await this.holdBackReloadDuring(async () => {
-      // Notes the number of cards, not their list, because `getUserSettings` always returns the same object, whose list
-      // will change.
-      const before = (await this.user.getUserSettings(true)).creditCards?.length ?? 0;
+      const known = new Set((await this.user.getUserSettings(true)).creditCards?.map(({ id }) => id));
       await this.injector.get(PaymentsService).addCreditCard({ isLoyalty: true, club: driver.clientConfig });
       const settings = await this.user.getUserSettings(true);
-      const { creditCards = [] } = settings;
-      if (creditCards.length <= before) return;
-      const hasJoined = creditCards.some(({ isLoyalty }) => isLoyalty) || isMember(settings, driver);
+      const added = settings.creditCards?.filter(({ id }) => !known.has(id)) ?? [];
+      if (!added.length) return;
+      const hasJoined = added.some(({ isLoyalty }) => isLoyalty) || isMember(settings, driver);
       const welcome = text?.postActivationLabel || 'You can now enjoy the club specials';
       await this.design.alert(hasJoined ? welcome : { content: NOT_REGISTERED });
     });
