@@ -8,6 +8,7 @@ import type { Branch, RetailerSettings } from '../frame/config/types';
 import { Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
 import { QvDeliveryAreasService } from './delivery-areas';
+import { modeSettingOf } from './delivery-mode';
 import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from './enums';
 import { isOpen } from './usable-areas';
 
@@ -99,7 +100,11 @@ export class BranchChoice {
     this.chosen.setIsChosenArea(true);
     if (isSameBranch) return false;
 
-    if (!this.findOtherRetailer(newRetailerId)) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
+    const other = this.findOtherRetailer(newRetailerId);
+    if (!other) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
+    // If the other retailer's shop still showed only express products from an earlier visit, it would switch to express
+    // delivery, even if the shopper has chosen a scheduled delivery now.
+    else if (modeSettingOf(other).isActive) onDevice.removeItemOfRetailer('zentaro-permanentFilters', other.id);
     setTimeout(() => {
       const { urlAfterReload, homeUrl } = this.destination;
       // Scroll to the top, because the reload restores the scroll position, but the new branch has other content there.

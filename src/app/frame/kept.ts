@@ -140,10 +140,9 @@ export const OF_RETAILER = [
  * Returns the name under which the browser stores a key. On a site of several retailers, it may contain the retailer's
  * id.
  */
-export function storedNameOf(key: string): string {
-  if (!(OF_RETAILER as readonly string[]).includes(key)) return key;
-  const { multiRetailers, retailerId } = qv.mobileData;
-  return multiRetailers.is ? `${key}.of.${retailerId}` : key;
+export function storedNameOf(key: string, retailerId = qv.mobileData.retailerId): string {
+  const isOfRetailer = (OF_RETAILER as readonly string[]).includes(key);
+  return isOfRetailer && qv.mobileData.multiRetailers.is ? `${key}.of.${retailerId}` : key;
 }
 
 /**
@@ -174,6 +173,11 @@ export class Kept<Key extends string> {
   removeItem(key: Key): void {
     this.storage.removeItem(storedNameOf(key));
     this.storage.removeItem(expiryKeyOf(key));
+  }
+
+  /** Removes the value that another retailer of the site has stored for one of the keys in `OF_RETAILER`. */
+  removeItemOfRetailer(key: Key, retailerId: number): void {
+    this.storage.removeItem(storedNameOf(key, retailerId));
   }
 
   /**

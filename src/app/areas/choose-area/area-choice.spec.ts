@@ -111,7 +111,7 @@ it('choosing an area of another retailer logs the shopper out, but keeps their c
 
 it('choosing express delivery by another retailer filters no products in the current retailer’s shop', async () => {
   const { choice } = setUp({ isExpress: true });
-  await choice.switchToArea(area(50, 5, { deliveryTypeId: 5 }));
+  await choice.switchToArea(area(50, 5));
   await choice.switchToArea(area(60, 6, { deliveryTypeId: 5, retailerId: 2 }));
   expect(stored()).toMatchObject({ zentaroModeToggle: '2', 'zentaro-permanentFilters': '{"1":[]}' });
 });

@@ -120,9 +120,6 @@ export class AreaChoice {
     const isExpress = area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY;
     const mode = isExpress ? EXPRESS_DELIVERY : SCHEDULED_DELIVERY_PICKUP;
     if (area.retailer.id !== config.retailerId) {
-      // In express mode, the current retailer's shop shows only express products. Don't leave it like that. Otherwise,
-      // the shopper would return to express delivery, even if they choose a scheduled delivery then.
-      if (this.delivery.isExpress) this.delivery.setMode(SCHEDULED_DELIVERY_PICKUP);
       this.reload.clearLocalStorage(OF_RETAILER);
       this.chosen.setLocalStorageItem(MODE_KEY, mode);
     } else if (this.delivery.isOffered) this.delivery.setMode(mode);

@@ -130,6 +130,15 @@ it('stores the branch that a link has opened when the shopper chooses an area of
 describe('changeBranch()', () => {
   const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
 
+  it('removes the filter for express products that an earlier visit has left in another retailer’s shop', async () => {
+    const filters = { 'zentaro-permanentFilters.of.1': '{"1":[5]}', 'zentaro-permanentFilters.of.2': '{"1":[1088]}' };
+    const settings = { mobileExpressDelivery: '{"isActive":true}' };
+    const { branches } = await start('/', filters, { others: [{ ...other, settings }] });
+    qv.mobileData.multiRetailers.is = true;
+    await branches.changeBranch(20, 201, { newRetailerId: 2 });
+    expect(Object.keys(localStorage).filter(key => key in filters)).toEqual(['zentaro-permanentFilters.of.1']);
+  });
+
   interface Change {
     args: unknown[];
     answer?: boolean;
