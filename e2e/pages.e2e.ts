@@ -32,7 +32,7 @@ test.describe('a text that the retailer has written', () => {
   const aboutUsText =
     '<p>Since <b>1998</b> <img src=data:, onerror="window.ran = 1"></p><script>window.ran = 1</script>\n\n' +
     '<p>Delivery</p>\n\n<table width="900"><tr><td>Zone</td><td align="right">Price</td></tr></table>' +
-    '<img src="/pictures/cart.svg" alt="Map">';
+    '<img src="/pictures/cart.svg" alt="Map"><iframe src="" title="Video"></iframe>';
   test.use({ settings: { aboutUsText } });
 
   test('keeps its formatting, but its scripts don’t run', async ({ page }) => {
@@ -59,6 +59,8 @@ test.describe('a text that the retailer has written', () => {
       await page.route('https://greenbasket.example/pictures/cart.svg', route => route.fulfill(picture));
       await page.goto('/about');
       await expect(page.getByAltText('Map')).toHaveJSProperty('naturalWidth', 99);
+      // The web shop itself mustn't open in an empty frame.
+      await expect(page.getByTitle('Video')).toHaveAttribute('src', '');
     });
   });
 });

@@ -41,8 +41,8 @@ function restrictElement(element: Element): void {
   if (element.matches('[type=password]')) element.remove();
   // In the phone app, loads pictures with a relative URL from the web shop. The app doesn't contain them.
   const { domain } = display.retailer ?? {};
-  const source = useHash && domain && tryParseUrl(element.getAttribute('src') ?? '', `https://${domain}`);
-  if (source && element.matches('[src]')) element.setAttribute('src', source.href);
+  const source = useHash && domain && element.getAttribute('src');
+  if (source) element.setAttribute('src', tryParseUrl(source, `https://${domain}`)?.href ?? source);
 }
 
 /**
