@@ -18,6 +18,36 @@ test('a link within the shop opens its screen without reloading the page', async
   await expect(page).toHaveURL(/\/$/);
 });
 
+test.describe('in a text that the phone app shows', () => {
+  const specials = '<a href="https://greenbasket.example/specials" target="_blank">';
+  const aboutUsText = `<a href="?special=5001">Ice cream</a> ${specials}Our offers</a> <form>${specials}Conditions</a></form>`;
+  test.use({ inApp: true, settings: { aboutUsText } });
+
+  for (const [name, url] of [
+    ['Ice cream', '/?special=5001'],
+    ['Our offers', '/specials'],
+  ]) {
+    test(`a link to the web shop opens ${url} in the app`, async ({ page, demo }) => {
+      // Some shells load the app at this URL.
+      await page.route('**/index.html', async route =>
+        route.fulfill({ response: await route.fetch({ url: demo.url }) }),
+      );
+      await page.goto(`${demo.url}/index.html#/about`);
+      await page.getByRole('link', { name }).click();
+      await expect(page).toHaveURL(url);
+    });
+  }
+
+  test('a link in a form opens in a browser, so that the form stays as it is', async ({ page }) => {
+    await page.goto('/about');
+    await page.context().route('https://greenbasket.example/**', route => route.fulfill({ body: '' }));
+    const browser = page.waitForEvent('popup');
+    await page.getByRole('link', { name: 'Conditions' }).click();
+    await expect(await browser).toHaveURL('https://greenbasket.example/specials');
+    await expect(page).toHaveURL('/about');
+  });
+});
+
 for (const inApp of [false, true]) {
   test.describe(inApp ? 'in the phone app' : 'in a browser', () => {
     test.use({ inApp });

@@ -9,24 +9,26 @@ import type { StateData } from '../frame/routing/screen';
 /**
  * Returns a function that opens links to the shop itself within the phone app, although the links ask for a new window.
  * Texts, such as the terms, open in a dialog, so that nothing that the shopper has typed is lost. The function returns
- * false for links that lead elsewhere.
+ * false for links that a browser has to open.
  */
-export function createInsideOpener(): (url: string) => boolean {
+export function createInsideOpener(): (link: HTMLAnchorElement | HTMLAreaElement) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];
-  return url => {
-    if (new URL(url).protocol !== location.protocol || !isInternalUrl(url)) return false;
-    const address = withLanguage(links.inAppUrl(url));
+  return link => {
+    const url = links.inAppUrl(link.href);
+    if (!url) return false;
+    const address = withLanguage(url);
     const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
     const { state } = rule as Partial<StateRule>;
     const text = (state?.data as StateData | undefined)?.text;
-    if (!text) {
-      if (state) design.makeWay();
-      // No browser can open URLs within the app, so leave the rest to the web shop.
-      links.goToBannerHref(address);
+    if (text) {
+      const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
+      quietly(design.dialog({ load, inputs: { text }, multiple: true }));
       return true;
     }
-    const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
-    quietly(design.dialog({ load, inputs: { text }, multiple: true }));
+    // A browser can open the web shop's URLs, but not those within the app. It also keeps what was typed in a form.
+    if (!isInternalUrl(link.href) && (!state || link.closest('form, qv-dialog-container'))) return false;
+    if (state) design.makeWay();
+    links.goToBannerHref(address);
     return true;
   };
 }

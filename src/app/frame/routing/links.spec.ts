@@ -51,7 +51,7 @@ it.each([
   const { go, open } = setUpPhoneApp();
   const event = new Event('click', { cancelable: true });
   TestBed.inject(Links).openLinkInApp(event, href);
-  const outside = screen ? undefined : href;
+  const outside = screen ? undefined : new URL(href, 'https://shop.example/').href;
   expect([event.defaultPrevented, go.mock.calls[0]?.[0], open.mock.calls[0]?.[0]]).toEqual([true, screen, outside]);
 });
 
@@ -73,8 +73,13 @@ it('in the phone app, no link in a text replaces the app by another page, and th
   expect(all.some(isFollowedByPhone)).toBe(false);
   expect(isFollowedByPhone('href="tel:100"')).toBe(true);
   expect(go.mock.calls.map(([screen]) => screen)).toEqual(['/specials', '/specials', '/', '/']);
-  expect(makeWay).toHaveBeenCalledTimes(5);
-  const outside = ['https://a.example/', 'Https://b.example/', '//c.example/', 'https://grocer.example/prices.txt'];
+  expect(makeWay).toHaveBeenCalledTimes(screens.length);
+  const outside = [
+    'https://a.example/',
+    'https://b.example/',
+    'https://c.example/',
+    'https://grocer.example/prices.txt',
+  ];
   expect(open.mock.calls).toEqual(outside.map(url => [url, '_system']));
 });
 

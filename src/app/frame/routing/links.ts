@@ -8,7 +8,7 @@ import { Reload } from '../reload';
 import { staysInWindow } from '../shell/links';
 import { NativeShellService } from '../shell/native-shell-service';
 import { tryParseUrl } from '../url';
-import { withoutInvalidEncoding } from './address';
+import { useHash, withoutInvalidEncoding } from './address';
 import { withLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
@@ -18,10 +18,19 @@ const SCHEMES = /^(https?|app|file|mailto|tel|sms|geo|maps|waze|whatsapp|viber|t
 const IS_PATH = /^\/(?!\/)/;
 const IS_FILE = /^[^?#]*\.\w+([?#]|$)/;
 
-const parse = (url: string): URL | undefined => tryParseUrl(url, location.href);
+/**
+ * Parses a link. In the phone app, the page's URL may be "app://localhost/index.html", for example. Links such as
+ * "//maker.example" and "?special=5001" mustn't get its scheme and its path.
+ */
+const parse = (url: string): URL | undefined =>
+  tryParseUrl(url.replace(/^\/\//, 'https://'), useHash ? document.baseURI : location.href);
 
-/** Whether a URL has the same origin as the page. In the phone app, the web shop's URLs usually don't. */
-export const isInternalUrl = (url: string): boolean => parse(url)?.origin === location.origin;
+/** Whether a URL has the same scheme and host as the page. In the phone app, the web shop's URLs usually don't. */
+export function isInternalUrl(url: string): boolean {
+  // Doesn't compare the origins, because that of the phone app may be "null", like that of links such as "tel:".
+  const { protocol, host } = parse(url) ?? {};
+  return protocol === location.protocol && host === location.host;
+}
 
 /**
  * Whether the browser should open the tapped link elsewhere, such as in a new tab, because a key like Ctrl is held
@@ -45,80 +54,79 @@ export class Links {
   private readonly retailer = inject(Retailer);
   private readonly shell = inject(NativeShellService).shell;
 
-  /** Opens the screen with this URL, such as "/specials". Returns false if there is none. */
-  go(url: string): boolean {
+  /**
+   * Opens the screen with this URL, such as "/specials". Returns false if there is none. `event` is the tap on the link,
+   * if there was one.
+   */
+  go(url: string, event?: Event): boolean {
     const address = withoutInvalidEncoding(withLanguage(url));
     const { path, search, hash } = parseUrl(address);
     const parts = { path, search: getParams(search), hash };
     const { rule, match } = this.router.urlService.match(parts);
     const type: UrlRuleType = rule.type;
-    if (type === 'STATE' && namesAnotherShop(address, this.location.path())) {
+    if (type !== 'STATE') {
+      return type === 'URLMATCHER' && this.go(String(rule.handler(match, parts, this.router)), event);
+    }
+    // A dialog with the link would refuse to open the screen, or cover it.
+    if ((event?.target as Element | null | undefined)?.closest('qv-dialog-container')) {
+      this.injector.get(MDesign).makeWay();
+    }
+    if (namesAnotherShop(address, this.location.path())) {
       this.injector.get(Reload).reloadAtLink(address);
       return true;
     }
-    if (type === 'STATE') {
-      const { state } = rule as unknown as { state: string };
-      const opened = quietly(this.router.stateService.go(state, match, { inherit: false }));
-      if (hash) void opened.then(() => findPlace(hash)?.scrollIntoView());
-      return true;
-    }
-    return type === 'URLMATCHER' && this.go(String(rule.handler(match, parts, this.router)));
-  }
-
-  /** Returns the part of a URL that names the screen. In the phone app, it is behind the "#". */
-  inAppUrl(url: string): string {
-    const { pathname, search, hash } = new URL(url, location.href);
-    const isBehindHash = hash.startsWith('#/') && !this.router.urlService.config.html5Mode();
-    return isBehindHash ? hash.slice(1) : pathname + search + hash;
+    const { state } = rule as unknown as { state: string };
+    const opened = quietly(this.router.stateService.go(state, match, { inherit: false }));
+    if (hash) void opened.then(() => findPlace(hash)?.scrollIntoView());
+    return true;
   }
 
   /**
-   * Follows a link of the retailer, for example in a banner. Only links that begin with "/" open in this window. The
-   * phone app also opens links to the web shop as screens, because the shopper is logged in there, and has their cart.
+   * Returns the part of a URL that names the screen, or undefined if the URL leads out of the shop. The phone app also
+   * opens the screens of links to the web shop, because the shopper is logged in there, and has their cart.
    */
-  goToBannerHref(given?: string | null, target = '_blank'): void {
-    if (!given) return;
-    // In the phone app, relative URLs such as "?special=5001" are those of its screens, too.
-    const isRelative = !!this.shell && !IS_PATH.test(given) && isInternalUrl(given);
-    let link = isRelative ? this.inAppUrl(given) : given;
-    const isPath = IS_PATH.test(link);
+  inAppUrl(link: string): string | undefined {
     const url = parse(link);
+    if (!url || !(isInternalUrl(link) || this.isOfWebShop(url))) return undefined;
+    const { pathname, search, hash } = url;
+    // The screen is behind "#" in URLs of the phone app, and behind "#!" in older links, such as "#!/cart".
+    return /^#!?(\/.*)/.exec(hash)?.[1] ?? pathname + search + hash;
+  }
+
+  /**
+   * Follows a link of the retailer, for example in a banner. In a browser, only links that begin with "/" open in this
+   * window.
+   */
+  goToBannerHref(link?: string | null, target = '_blank', event?: Event): void {
+    const url = link && parse(link);
     if (!url) return;
-    const screen = isPath ? link : this.isOfWebShop(url) && url.pathname + url.search + url.hash;
-    if (screen && this.go(screen)) return;
-    if (isPath && this.shell) {
+    const screen = this.shell || IS_PATH.test(link) ? this.inAppUrl(link) : undefined;
+    if (screen && this.go(screen, event)) return;
+    let { href } = url;
+    if (this.shell && screen && isInternalUrl(link)) {
       // The phone app has no server. If this isn't a file on the web shop's server either, opens the home screen.
       const { domain } = this.retailer.latestSettings ?? {};
-      if (!domain || !IS_FILE.test(link)) return void this.go('/');
-      link = `https://${domain}${link}`;
+      if (!domain || !IS_FILE.test(screen)) return void this.go('/', event);
+      href = `https://${domain}${screen}`;
     }
-    const { protocol = '' } = parse(link) ?? {};
+    const { protocol } = new URL(href);
     if (!SCHEMES.test(protocol)) return;
-    if (link.includes('.pdf') && this.shell?.inAppBrowser && qv.documentViewer) {
-      const url = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link)}`;
-      window.open(url, '_system');
-    } else if (this.shell && (this.shell.platform === 'ios' || !protocol.startsWith('http'))) {
-      // No browser can open links such as "tel:".
-      window.open(link, '_system');
-    } else if (this.shell && target !== '_current') window.open(link, target);
     // "noopener" keeps the new page from navigating the shop's page.
-    else if (target !== '_current') window.open(link, '_blank', 'noopener');
+    if (!this.shell) window.open(link, '_blank', 'noopener');
+    else if (href.includes('.pdf') && this.shell.inAppBrowser && qv.documentViewer) {
+      window.open(`${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(href)}`, '_system');
+    } else {
+      // No browser can open links such as "tel:".
+      const isForPhone = this.shell.platform === 'ios' || !protocol.startsWith('http');
+      window.open(href, isForPhone ? '_system' : target);
+    }
   }
 
   /** In the phone app, opens links to the web shop as screens of the app, and links to other sites in a browser. */
   openLinkInApp(event: Event, href?: string, target?: string): void {
-    // Follows paths itself, too, because `innerUrl` cuts off those with a dot, such as "/search/St. Louis".
-    const isPath = IS_PATH.test(href ?? '');
-    const url = this.shell && href && (isPath || !isInternalUrl(href)) && parse(href);
-    if (!url) return;
+    if (!this.shell || !href) return;
     event.preventDefault();
-    if (isPath || this.isOfWebShop(url)) this.leaveDialog(event);
-    this.goToBannerHref(href, target);
-  }
-
-  /** If the tapped link is in a dialog, the dialog would refuse to open the link's screen, or cover it. */
-  private leaveDialog({ target }: Event): void {
-    if ((target as Element | null)?.closest('qv-dialog-container')) this.injector.get(MDesign).makeWay();
+    this.goToBannerHref(href, target, event);
   }
 
   /** In the phone app, whether a URL leads to the web shop. Its domain may be another one than that of the back end. */
@@ -132,30 +140,23 @@ export class Links {
   followClicks(): void {
     document.addEventListener('click', event => {
       const link = (event.target as Element).closest?.<HTMLAnchorElement | HTMLAreaElement>('a, area');
-      // Older links begin with "#!", as in "#!/cart".
-      const href = link?.getAttribute('href')?.replace(/^#!(?=\/)/, '');
+      const href = link?.getAttribute('href');
       // The phone app can't download files. It opens their URLs like others.
       const isDownload = !this.shell && link?.hasAttribute('download');
       const isPlain = !event.defaultPrevented && !event.button && staysInWindow(link?.target) && !isDownload;
       if (!href || !isPlain || opensElsewhere(event)) return;
-      // In the phone app, a page without a screen would replace the app. Links such as "tel:" are left to the phone.
-      // Opens the page in the phone's own browser, because only that can go on to another app, such as a messenger.
-      if (/^(https?:\/)?\//i.test(href)) this.openLinkInApp(event, href, '_system');
-      if (event.defaultPrevented || !isInternalUrl(href)) return;
-      if (/^#(?!\/)/.test(href)) {
+      if (/^#(?!!?\/)/.test(href)) {
         // The link leads to a place on the current screen. The browser would open the home screen and look for the
         // place there, because the page's base URL is "/".
         event.preventDefault();
         findPlace(href.slice(1))?.scrollIntoView();
-        return;
-      }
-      this.leaveDialog(event);
-      const address = this.inAppUrl(href);
-      if (this.go(address)) event.preventDefault();
-      else if (this.shell) {
-        // The page would replace the app, also if the link doesn't begin with "/".
-        event.preventDefault();
-        this.goToBannerHref(address, '_system');
+      } else if (this.shell) {
+        // In the phone app, a page without a screen would replace the app. Links such as "tel:" are left to the phone.
+        // Opens the page in the phone's own browser, because only that can go on to another app, such as a messenger.
+        if (isInternalUrl(href) || /^(https?:)?\/\//i.test(href)) this.openLinkInApp(event, href, '_system');
+      } else {
+        const address = this.inAppUrl(href);
+        if (address && this.go(address, event)) event.preventDefault();
       }
     });
   }

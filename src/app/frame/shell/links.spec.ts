@@ -3,7 +3,7 @@ import { openLinksOutside } from './links';
 it('the phone app opens links to other sites outside the app', () => {
   const opened: string[] = [];
   vi.spyOn(window, 'open').mockImplementation((url, target) => (opened.push(`${url} ${target}`), null));
-  openLinksOutside(url => url.startsWith('https://shop.example/'));
+  openLinksOutside(({ href }) => href.startsWith('https://shop.example/'));
   document.body.innerHTML = `
     <a href="https://a.example/" target="_blank"></a>
     <area href="https://b.example/" target="_blank" shell-target="_system">

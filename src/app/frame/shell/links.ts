@@ -4,10 +4,10 @@ export const staysInWindow = (target?: string | null): boolean => /^(_self|_pare
 /**
  * Makes the phone app open links in a browser if they ask for a new window: those with the target "_system" in the
  * phone's own browser, and all others in the in-app browser. The attribute `shell-target` overrides `target`.
- * `showInside` gets each of these URLs first. It returns true if it has opened the URL within the app, and no browser
+ * `showInside` gets each of these links first. It returns true if it has opened the link within the app, and no browser
  * opens then.
  */
-export function openLinksOutside(showInside: (url: string) => boolean): void {
+export function openLinksOutside(showInside: (link: HTMLAnchorElement | HTMLAreaElement) => boolean): void {
   document.addEventListener('click', event => {
     const link = (event.target as Element).closest<HTMLAnchorElement | HTMLAreaElement>('a, area');
     const target = link?.getAttribute('shell-target') || link?.getAttribute('target');
@@ -15,6 +15,6 @@ export function openLinksOutside(showInside: (url: string) => boolean): void {
     event.preventDefault();
     // No browser can open links such as "mailto:", so leave them to the phone.
     const isForPhone = target === '_system' || !link.href.startsWith('http');
-    if (!showInside(link.href)) window.open(link.href, isForPhone ? '_system' : '_blank');
+    if (!showInside(link)) window.open(link.href, isForPhone ? '_system' : '_blank');
   });
 }
