@@ -162,10 +162,14 @@ describe('searching for the next slot', () => {
     expect(localStorage.getItem('zentaroAreaSupportedExpressDelivery')).toBe(isExpressSupported);
   });
 
-  it('finds no slot if the back end reports that none is free', async () => {
-    answers({ ...area(10, DELIVERY), areas: [], haveAvailableDeliverySlots: false }, undefined);
+  it.each([
+    ['reports that nothing is delivered if no slot is free', undefined, true],
+    ['doesn’t report that if a carrier delivers, which has no slots', [{ carrierCode: 'post' }], false],
+  ])('%s', async (_, shipping, noAvailableDeliverySlots) => {
+    const timesObject = { times: { shipping } };
+    answers({ ...area(10, DELIVERY), timesObject, areas: [], haveAvailableDeliverySlots: false }, undefined);
     const next = await times.getNextDeliveryTimes(holder);
-    expect(next).toMatchObject({ nextTime: undefined, noAvailableDeliverySlots: true });
+    expect(next).toMatchObject({ nextTime: undefined, noAvailableDeliverySlots });
     expect(holder.times).toEqual([]);
   });
 });

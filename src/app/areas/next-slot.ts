@@ -81,11 +81,13 @@ const isBefore = (slot: TimeSlot, other?: TimeSlot) => !other?.newFrom || !slot.
 const isDeliveryType = (type: DeliveryType) =>
   type === DELIVERY_TYPES.DELIVERY || type === DELIVERY_TYPES.EXPRESS_DELIVERY;
 
+/** Whether nothing can be delivered in the next days. Carriers deliver without slots. */
 const hasNoSlots = (answer?: AreaTimes) =>
   !!answer &&
   !answer.areas?.length &&
   isDeliveryType(answer.deliveryTypeId) &&
-  answer.haveAvailableDeliverySlots === false;
+  answer.haveAvailableDeliverySlots === false &&
+  !answer.timesObject?.times?.shipping?.length;
 
 /**
  * Finds the areas for scheduled and for express delivery. Prefers the stored area, then `leftAreaId`, which is the area
