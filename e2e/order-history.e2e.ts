@@ -257,6 +257,12 @@ test('the home screen shows the next order to be delivered, not a newer cancelle
   await expect(page.locator('open-order')).not.toContainText(',');
 });
 
+test('the home screen says within how many days an order without a slot can be picked up', async ({ page, demo }) => {
+  Object.assign(ordersOf(demo).at(-1)!, { branchAreaTypeId: 5, deliveryTimeTypeId: 3, deliveryTimeDaysRange: 2 });
+  await page.goto('/');
+  await expect(page.locator('open-order')).toContainText('Pickup within 2 business days');
+});
+
 test('saving an order as a shopping list first asks for missing options of its products', async ({ page, demo }) => {
   const order = ordersOf(demo)[0];
   const product = order.lines!.find(({ product }) => product)!.product!;
