@@ -76,6 +76,10 @@ test('a link for tracking an order shows its packages, without the shop’s head
   await page.goto(`/shipment-tracking?orderId=${order.id}`);
   await expect(page.getByText('Package number 3')).toBeVisible();
   await expect(page.locator('#header')).toBeHidden();
+  // In the phone app, the link in a message about the next order opens while this order is still visible.
+  const next = demo.state.orders.find(({ boxes }) => boxes.length === 1)!;
+  await clickLink(page, `/shipment-tracking?orderId=${next.id}`);
+  await expect(page.getByText(`Order number ${next.id}`)).toBeVisible();
   await clickLink(page, '/about');
   await expect(page.getByRole('heading', { name: 'About us' })).toBeVisible();
   await expect(page.locator('#header')).toBeVisible();

@@ -1,5 +1,5 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import { UIRouterGlobals } from '@uirouter/angular';
+import { RawParams, UIRouterGlobals } from '@uirouter/angular';
 import { FILTERS } from '../../frame/filters/filters';
 import type { ApiOptions } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
@@ -52,6 +52,11 @@ export class ShipmentTrackingCtrl implements OnInit, OnDestroy {
   ngOnDestroy(): void {
     clearInterval(this.timer);
     this.root.header = this.root.footer = true;
+  }
+
+  /** Starts again if the shopper opens the link to another order, for example from a message on their phone. */
+  uiOnParamsChanged(changed: RawParams): void {
+    if (changed['orderId']) this.reload.reload();
   }
 
   private async loadDeliveryOrGoHome(): Promise<void> {
