@@ -217,10 +217,12 @@ test('a shopper can reply to customer service, attach a file, and write a new re
   // The time in the retailer’s time zone, not in that of the device.
   await expect(page.getByText('03/11/2025 11:12').first()).toBeVisible();
   await clickButton(page, 'Add comment');
-  await page.getByRole('dialog').getByRole('textbox').fill('Here is a picture');
   await page
     .locator('input[type=file]')
     .setInputFiles({ name: 'egg.png', mimeType: 'image/png', buffer: Buffer.of(1) });
+  // A picture isn't sent without a text.
+  await expect(page.getByRole('button', { name: 'Send' })).toBeDisabled();
+  await page.getByRole('dialog').getByRole('textbox').fill('Here is a picture');
   demo.fail('/tickets/customer', 500);
   await clickButton(page, 'Send');
   await clickButton(page, 'OK');

@@ -23,7 +23,8 @@ export interface Draft {
         <small class="hint">{{ draft().comment.length }}/100</small>
       </label>
       <qv-file-input [placeholder]="'Drag files or browse...' | translate" [(qvModel)]="draft().attachment" />
-      <button type="button" class="button" actions (click)="dialog.hide(draft())">
+      <!-- A picture isn't sent without a text. -->
+      <button type="button" class="button" actions [disabled]="!draft().comment.trim()" (click)="dialog.hide(draft())">
         {{ 'Send' | translate }}
       </button>
       <button type="button" class="button second" actions (click)="dialog.cancel()">{{ 'Cancel' | translate }}</button>
