@@ -184,6 +184,13 @@ const visits: Record<string, Visit> = {
     address: '/?product=1010',
     shows: 'qv-single-product, [role=dialog] h1, [role=dialog] h2',
   },
+  'after the login has expired, with a link that tracks an order': {
+    at: {},
+    expired: true,
+    asked: ['notice'],
+    address: '/shipment-tracking?orderId=48385',
+    shows: 'qv-shipment-tracking li',
+  },
   'after a login on the retailer’s own page, with a link to the cart': {
     at: {},
     address: `/?${SIGN_ON}&externalReturn=app.cart`,

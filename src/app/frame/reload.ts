@@ -80,16 +80,18 @@ export class Reload {
 
   /**
    * Clears `localStorage` after the login has expired, except for the branch, the area and what is kept for the same
-   * shopper's next login. Then reloads the page at the home screen, or at the result of a payment if that is open.
+   * shopper's next login. Then reloads the page at the home screen, or at the current one if that is the result of a
+   * payment or tracks a delivery.
    */
   clearAllStorage(): void {
     this.clearLocalStorage(onDevice.keysOf('place', 'returning'));
     clearRetailerCookie();
     const { transition, current } = this.injector.get(UIRouterGlobals);
-    const isPaymentResult = (transition?.to() ?? current).name === 'app.externalCheckoutFinish';
+    const screen = (transition?.to() ?? current).name ?? '';
+    const isKept = ['app.externalCheckoutFinish', 'app.shipment-tracking'].includes(screen);
     // Removes the token of a login link from the URL. Otherwise, the next start would use the expired login again.
     const here = withParams(this.location.path(), { token: null });
-    this.reloadAt(isPaymentResult ? here : this.destination.homeUrl);
+    this.reloadAt(isKept ? here : this.destination.homeUrl);
   }
 }
 
