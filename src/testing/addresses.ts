@@ -1,5 +1,6 @@
 import type { Provider } from '@angular/core';
 import { StateService } from '@uirouter/angular';
+import type { InternalCity } from '../app/areas/address-service';
 import { Api } from '../app/frame/api/api';
 import { Config } from '../app/frame/config/config';
 import { Retailer } from '../app/frame/config/retailer';
@@ -17,7 +18,14 @@ export interface AddressSetup {
    */
   isEnabled?: boolean;
   mode?: 0 | 1 | 2;
+  /** The cities that a search in the back end's own list finds. */
+  cities?: InternalCity[];
 }
+
+const LISTED: InternalCity[] = [
+  { id: 1, name: 'Haifa', type: 1 },
+  { id: 2, name: 'Eilat', type: 2 },
+];
 
 const prediction = (text: string, type: string, id = text) => {
   const [main_text, ...rest] = text.split(', ');
@@ -41,7 +49,7 @@ export const GEOCODED = {
 };
 
 /** Returns mocks of the services that an address form needs. A search finds two cities, and "Herzl 5" in each. */
-export function mockAddressServices({ retailer, settings, isEnabled, mode = 0 }: AddressSetup = {}) {
+export function mockAddressServices({ retailer, settings, isEnabled, mode = 0, cities = LISTED }: AddressSetup = {}) {
   const field = (label: string, isMandatory = false) => ({ isEnabled: true, isMandatory, label });
   const answers: Record<string, unknown> = {
     'is-enabled-address-setting': { isEnabled: !!isEnabled },
@@ -49,12 +57,7 @@ export function mockAddressServices({ retailer, settings, isEnabled, mode = 0 }:
       mode,
       settings: { city: field('city', true), address: field('address', true), zipCode: field('zip_code') },
     },
-    cities: {
-      cities: [
-        { id: 1, name: 'Haifa', type: 1 },
-        { id: 2, name: 'Eilat', type: 2 },
-      ],
-    },
+    cities: { cities },
     streets: { streets: [{ name: 'Herzl' }] },
     'auto-complete': { results: [...HERZL, ...CITIES] },
     address: { results: [GEOCODED] },

@@ -203,6 +203,16 @@ it.each([
   expect({ city: address.city, street: address.street }).toEqual(named);
 });
 
+it('translates an address that was stored in another language, and keeps its zip code', async () => {
+  const stored = { city: 'חיפה', street: 'הרצל', houseNumber: '5', text1: 'הרצל 5', zipCode: '331', lat: 1, lng: 2 };
+  const cities = [{ id: 1, name: 'Haifa', type: 2 as const }];
+  const setup = { retailer: { deliveryAreaMethod: CITY }, cities, address: { ...stored }, stored };
+  const { form, address } = await open(setup);
+  expect(await form.completeAndValidate()).toBeUndefined();
+  expect(address).toMatchObject({ ...stored, city: 'Haifa', street: 'Herzl', text1: 'Herzl 5' });
+  expect(form.isChanged).toBe(false);
+});
+
 it('typing another street or house number also changes the stored address line', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };

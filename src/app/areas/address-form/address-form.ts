@@ -304,7 +304,11 @@ export class AddressForm {
     const { address, rules, unlisted } = this;
     const { city, listedCity } = address;
     const isListed = !!rules && !rules.isUseGMapDeliveryMethod;
-    const isChosen = ({ id }: InternalCity) => listedCity?.name === city && listedCity?.id === id;
+    // The stored city may be in another language. The back end finds it by that name, but returns the current one.
+    const isTranslated = (names: InternalCity[]) =>
+      isStart && names.length === 1 && !sharesLetter(names[0].name, city!);
+    const isChosen = ({ id }: InternalCity, _: number, all: InternalCity[]) =>
+      (listedCity?.name === city && listedCity?.id === id) || isTranslated(all);
     const known = await this.matchToList('city', isListed, this.getInternalCities, isChosen);
     if (unlisted.city && isStart) {
       delete this.address.city;
@@ -358,7 +362,7 @@ export class AddressForm {
     field: 'city' | 'street' | 'country',
     isListed: boolean,
     getOptions: () => Promise<T[]>,
-    isChosen: (option: T) => boolean = () => false,
+    isChosen: (option: T, index: number, all: T[]) => boolean = () => false,
   ): Promise<T | undefined> {
     const { address, unlisted } = this;
     const typed = address[field];
@@ -372,10 +376,18 @@ export class AddressForm {
     return known;
   }
 
+  /**
+   * Replaces a value by its name in the back end's list. Also does so in the copies of the address, so that this doesn't
+   * count as the shopper's change.
+   */
   private renameValue(field: 'city' | 'street' | 'country', name: string): void {
-    const { address, begun } = this;
-    if (begun[field] === address[field]) begun[field] = name;
-    address[field] = name;
+    const { address, begun, place } = this;
+    const before = address[field]!;
+    for (const each of [address, begun, place.storedAddress, place.backupAddress]) {
+      if (each?.[field] !== before) continue;
+      each[field] = name;
+      if (field === 'street') each.text1 = each.text1?.replace(before, () => name);
+    }
   }
 
   private get isStoredHouse(): boolean {
@@ -517,5 +529,9 @@ export function hasHouseNumber(text: string): boolean {
   const words = text.replaceAll(',', ' ').replace(/\s+/g, ' ').split(' ');
   return words.length > 1 && words.some(word => /^\d+$/.test(word));
 }
+
+/** Whether the names have a letter in common. If not, they are in different scripts, such as "Haifa" and "חיפה". */
+const sharesLetter = (a: string, b: string) =>
+  (a.toLowerCase().match(/\p{L}/gu) ?? []).some(letter => b.toLowerCase().includes(letter));
 
 const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
