@@ -47,6 +47,14 @@ test('in the checkout, a new shopper only has to enter a phone number, a street 
   await expect(page.getByLabel('Mobile')).toHaveValue('0501234567');
 });
 
+test('the house number can be typed with Arabic digits', async ({ page }) => {
+  await page.goto('/cart/checkout/delivery/address');
+  const field = page.getByLabel('House number');
+  await field.focus();
+  for (const digit of '٧٥') await page.keyboard.insertText(digit);
+  await expect(field).toHaveValue('75');
+});
+
 test.describe('in a shop that finds the delivery area with the maps service', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 

@@ -1,6 +1,7 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { TranslatePipe, translate } from '../../frame/filters/translate';
+import { normalizeText } from '../../frame/typed';
 import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { IconButton } from '../../frame/widgets/icon-button';
@@ -142,7 +143,13 @@ export class AddressFields {
     return !!rules?.isRetailersForm && place.isDropPinAddress && FIELDS[key].property in place.droppinDisableFields;
   }
 
+  /** Ignores typed characters that aren't digits. Converts Arabic digits, because browsers ignore them in this field. */
   protected preventNonDigits(event: Event): void {
-    if (/\D/.test((event as InputEvent).data ?? '')) event.preventDefault();
+    const { data } = event as InputEvent;
+    if (!data || !/\D/.test(data)) return;
+    event.preventDefault();
+    const digits = normalizeText(data);
+    // Unlike a change of the field's value, this inserts the digits at the caret, and emits the usual events.
+    if (/^\d+$/.test(digits)) document.execCommand('insertText', false, digits);
   }
 }
