@@ -13,6 +13,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { Config } from '../../frame/config/config';
+import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
 import { DeliveryDayPickerOption } from '../delivery-day-picker-option';
@@ -89,6 +90,8 @@ export class SlotPicker implements DoCheck {
       );
     });
     this.destroyRef.onDestroy(() => clearTimeout(timer));
+    // If the text direction changes, the browser scrolls back to the first day.
+    inject(Events).on('config.language.set', () => this.scrollToChosen(), this.destroyRef);
   }
 
   ngDoCheck(): void {
