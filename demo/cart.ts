@@ -235,8 +235,13 @@ function dropUnsoldAndPrice(
   // Leaves out the cart of an order being edited. If the shopper merged it, its products would be ordered twice.
   const isMergeable = (each: Cart) => each !== cart && !each.editOrderId && countProducts(each);
   const other = cartsOf(state, cart.owner).findLast(isMergeable);
+  const priced = priceCart(state, cart, loyalty);
+  for (const line of priced.lines) {
+    const product = productOf(state, line);
+    if (product && !isSold(product)) line.product = { ...product, branch: { ...product.branch, isActive: false } };
+  }
   return {
-    cart: priceCart(state, cart, loyalty),
+    cart: priced,
     otherCart: other && { id: other.id, linesCount: countProducts(other) },
     inactiveLines,
   };
