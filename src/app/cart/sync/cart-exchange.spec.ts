@@ -1,6 +1,7 @@
 import type { Provider } from '@angular/core';
 import { User } from '../../account/user';
-import { createCart } from '../../../testing/cart';
+import { createCart, product } from '../../../testing/cart';
+import { CART_LINE_TYPES } from '../enums';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
@@ -81,6 +82,27 @@ it('looks for the cart in the branch to which the shopper has moved on another d
   void cart.init();
   await pass(1000);
   expect(requests.map(({ url }) => /branches\/(.+)\/carts/.exec(url)![1])).toEqual([':bid', '2']);
+});
+
+it.each([
+  ['stay if the shopper has moved to another branch on another device meanwhile', false, 200, [true, 1]],
+  ['are removed if the shopper has not moved', false, 100, [undefined, 1]],
+  ['cost no request for the account if there are none', true, 200, [undefined, 0]],
+])('products that the branch doesn’t sell %s', async (_, isActive, areaId, expected) => {
+  localStorage.setItem('serverCartId', '7');
+  const settings = { id: 3, areaId: 100 };
+  const reloadArea = vi.fn(async () => void (settings.areaId = areaId));
+  const line = { retailerProductId: 1, quantity: 1, type: CART_LINE_TYPES.PRODUCT, product: product(1, { isActive }) };
+  const { cart, requests } = createCart({
+    locals: { userId: 3 },
+    config: standing,
+    answer: async () => ({ cart: { id: 7, lines: [line] } }),
+    providers: [{ provide: User, useValue: { settings, reloadArea } }],
+  });
+  await pass(1000);
+  void cart.save();
+  await pass(1000);
+  expect([requests.at(-1)!.data!.skipActiveProductsValidation, reloadArea.mock.calls.length]).toEqual(expected);
 });
 
 it('switching to another cart of the shopper removes nothing from that cart', async () => {

@@ -11,6 +11,7 @@ import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
+import { isActiveProductLine } from '../line';
 import { isPaying } from '../paying';
 import type {
   CartLine,
@@ -34,6 +35,10 @@ type Timer = ReturnType<typeof setTimeout>;
 
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
+
+/** Whether the current branch doesn't sell the line's product, as far as this device knows. */
+const isUnsold = (line: CartLine): boolean =>
+  isActiveProductLine(line) && !line.isPseudo && !line.product.branch?.isActive;
 
 /** Sends the requests for the back end's cart, and applies the responses. */
 @Injectable({ providedIn: 'root' })
@@ -119,13 +124,16 @@ export class CartExchange {
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source } = options;
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
-    const isUnchecked = !options.isPress || this.keepsInactiveLines(options) || this.isOnlyLooking || undefined;
+    const isUnchecked = () => !options.isPress || this.keepsInactiveLines(options) || this.isOnlyLooking;
+    // On another device, the shopper may have moved to the branch that sells these products.
+    if (locals.userId && !isUnchecked() && this.held.all.some(isUnsold)) await quietly(this.user.reloadArea());
+    const keepsUnsold = isUnchecked() || undefined;
     const data: ServerCartRequest = {
       lines: [...changes.values()].map(({ line }) => line),
       ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
       paymentMethodId,
-      skipActiveProductsValidation: isUnchecked,
-      excludeCouponValidation: isUnchecked,
+      skipActiveProductsValidation: keepsUnsold,
+      excludeCouponValidation: keepsUnsold,
       timeTravel,
       deliveryProduct: locals.withDeliveryProduct || editOrderId ? true : undefined,
       originatedId,
