@@ -286,6 +286,20 @@ it.each([
   expect(device.edit.isOn).toBe(false);
 });
 
+it.each([
+  ['counts if the shopper’s own cart is already shown', { ownCartId: 7 }, undefined, false],
+  ['is ignored if another cart replaces the one shown', { ownCartId: 8 }, undefined, true],
+  ['is ignored if an order turns out to be edited in the cart', { orderId: 4 }, 4, true],
+])('right after a reload, a tap on “Checkout” %s', async (_, note, editOrderId, isIgnored) => {
+  changeNote(note);
+  localStorage.setItem('serverCartId', '7');
+  const backEnd = new BackEnd();
+  for (const id of [7, 8]) backEnd.carts.set(id, { amounts: { [RICE]: 10 }, editOrderId });
+  const { edit, events } = openDevice(backEnd);
+  await events.next('cart.update.complete');
+  expect(await edit.catchUpWithCart()).toBe(isIgnored);
+});
+
 it('the cart keeps its products if another tab ends the edit of an order while this tab loads', async () => {
   changeNote({ orderId: 4, ownCartId: 7 });
   const starting = startWithCart();

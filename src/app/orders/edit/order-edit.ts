@@ -206,16 +206,18 @@ export class OrderEdit {
 
   /**
    * Makes sure that this device uses the right cart and branch, for example the shopper's own after an edit. Returns
-   * whether anything had to be changed for that. If so, the caller should ignore the shopper's tap, because it was meant
-   * for the cart as it was before.
+   * whether that has changed the cart. If so, the caller should ignore the shopper's tap, because it was meant for the
+   * cart as it was before.
    */
   async catchUpWithCart(): Promise<boolean> {
     this.owesOwnCart ||= this.isInBranchOfOrder && !!editNote().ownPlace;
     this.isInBranchOfOrder = false;
     if (!this.isBehindCart) return false;
+    const wasOn = !!this.orderId;
+    const { serverCartId } = this.cart;
     await quietly(this.following);
     await this.catchUpOnce();
-    return true;
+    return wasOn || this.isBehindCart || serverCartId !== this.cart.serverCartId;
   }
 
   /**
