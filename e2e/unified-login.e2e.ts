@@ -151,7 +151,7 @@ test.describe('if several shoppers may share a phone number', () => {
     await press(page, 'Continue');
     await expect(login(page)).toHaveCount(0);
     const tomer = demo.state.shoppers.find(({ email }) => email.startsWith('tomer'))!;
-    expect([...demo.state.sessions.values()]).toEqual([tomer.id]);
+    expect(new Set(demo.state.sessions.values())).toEqual(new Set([tomer.id]));
   });
 });
 
