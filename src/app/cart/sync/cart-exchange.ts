@@ -38,7 +38,7 @@ const SHOW_CHANGED_FOR = 3000;
 
 /** Whether the current branch doesn't sell the line's product, as far as this device knows. */
 const isUnsold = (line: CartLine): boolean =>
-  isActiveProductLine(line) && !line.isPseudo && !line.product.branch?.isActive;
+  isActiveProductLine(line) && !line.isPseudo && line.product.branch?.isActive === false;
 
 /** Sends the requests for the back end's cart, and applies the responses. */
 @Injectable({ providedIn: 'root' })
