@@ -74,6 +74,29 @@ describe('the totals of a cart', () => {
       { multiPassGift: 0, finalPriceWithTax: 10 },
     ],
     [
+      'products that are out of stock neither have employee savings nor count towards the maximum',
+      [
+        [[{}], [{ regularPrice: 90 }, { isProductOutOfStock: true }]],
+        {},
+        { multiPassDiscount: 10, multiPassObligo: 3 },
+      ],
+      { multiPassGift: 1, finalPriceForView: 9, finalPriceWithTax: 99 },
+    ],
+    [
+      'employee savings never exceed the price of the products, even if the delivery costs much more',
+      [
+        [[{ regularPrice: 2 }], [{ regularPrice: 30 }, { type: DELIVERY }]],
+        {},
+        { multiPassDiscount: 10, multiPassObligo: 3 },
+      ],
+      { multiPassGift: 2, finalPriceForView: 0, finalPriceWithTax: 0 },
+    ],
+    [
+      'the retailer’s markup doesn’t lower the percentage of the employee savings if prices are shown without tax',
+      [[[{ regularPrice: 50, markupPercentage: 0.1 }]], {}, { multiPassDiscount: 10, multiPassObligo: 3 }],
+      { multiPassGift: 3.3, finalPriceForView: 51.7, finalPriceWithTax: 51.7 },
+    ],
+    [
       'a deposit isn’t taxed',
       [[[{ taxAmount: 0.5, linkedProductPrice: 1 }, { quantity: 2 }]]],
       { finalPriceWithTax: 29, tax: 9 },

@@ -3,7 +3,7 @@ import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import { CART_LINE_TYPES, CartLineType, PROMOTION_ID } from './enums';
 import { isActiveProductLine, isFee, keyByLine } from './line';
-import { AMOUNT_FORMS, untaxedPart } from './price';
+import { AMOUNT_FORMS, isShownWithTax, untaxedPart } from './price';
 import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
 
 /** A discount that is shown as employee savings: its percentage, its maximum amount, and the departments without it. */
@@ -66,7 +66,6 @@ export const emptyTotals = (): CartTotals => ({
 /** Calculates the totals, and sets the final prices of the lines. The order of the lines affects the rounding. */
 export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLocals, multiPass: MultiPass): CartTotals {
   const total = emptyTotals();
-  const base = { shown: 0, withTax: 0, tax: 0, fees: 0 };
   const fees: Partial<Record<CartLineType, Totals>> = {
     [DELIVERY]: total.deliveryCost,
     [SERVICE_FEE]: total.serviceFee,
@@ -96,30 +95,15 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
     line.totalPriceMarkup = roundCurrency(line.priced.totalPriceMarkup);
     line.finalPriceWithTaxForEbtEligibility = charged;
     line.finalPriceWithTax = IN_TOTAL.includes(line.type) ? charged : 0;
-    const tax = (CHARGED.includes(line.type) && roundCurrency(charged - line.finalPriceWithoutTax)) || 0;
-    record.tax += tax;
+    if (CHARGED.includes(line.type)) record.tax += roundCurrency(charged - line.finalPriceWithoutTax) || 0;
     record.markup += line.totalPriceMarkup;
-
-    const department = line.product.department?.id;
-    const isExcluded = !!department && multiPass.multiPassNoDiscountDepartments.includes(department);
-    if (isFee(line)) base.fees += roundCurrency(line.finalPriceForView);
-    else if (line.type !== COUPON && !isExcluded) {
-      base.shown += roundCurrency(line.finalPriceForView);
-      base.withTax += roundCurrency(line.finalPriceWithTax);
-      base.tax += tax;
-    }
     if (!line.gifts.some(gift => !gift.isGlobal)) {
       record.priceWithoutPromotionProductsForView += line.totalPriceForView;
     }
   }
 
-  const part = deductMultiPass(total, base, multiPass);
-  // Each amount is rounded, so that the rows of a summary add up to its total.
-  const saved = base.withTax - roundCurrency(base.withTax * (1 - part));
-  total.finalPriceWithTax = lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0) - saved;
-  const savedTax = roundCurrency(base.tax * part);
-  total.tax -= savedTax;
-  total.finalPriceWithoutTax -= saved - savedTax;
+  total.finalPriceWithTax = lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0);
+  deductMultiPass(total, lines, locals, multiPass);
   total.crossProductTagTypes = updateTagTypes(lines);
   total.calculating = false;
   return total;
@@ -173,20 +157,36 @@ function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLoc
 }
 
 /**
- * Deducts the employee savings (see `MultiPass`) from the total that the shopper sees. `base` is the price of the
- * products with this discount. Returns which part of it was deducted.
+ * Deducts the employee savings (see `MultiPass`) from the totals. Products that are out of stock have none, because they
+ * are removed before the checkout.
  */
-function deductMultiPass(total: CartTotals, base: { shown: number; fees: number }, multiPass: MultiPass): number {
-  const { multiPassDiscount, multiPassObligo } = multiPass;
-  const shown = total.finalPriceForView;
-  if (!multiPassDiscount || !multiPassObligo || !shown) return 0;
-  // Fees aren't discounted, but count towards the highest savings. If some products have no discount, less than these
-  // savings is deducted.
-  const isCapped = ((base.shown + base.fees) * multiPassDiscount) / 100 > multiPassObligo;
-  const part = isCapped ? multiPassObligo / shown : multiPassDiscount / 100;
-  total.multiPassGift = base.shown - roundCurrency(base.shown * (1 - part));
+function deductMultiPass(total: CartTotals, lines: CartLine[], locals: CartLocals, multiPass: MultiPass): void {
+  const { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments: excluded } = multiPass;
+  if (!multiPassDiscount || !multiPassObligo || !total.finalPriceForView) return;
+  const inStock = lines.filter(line => !line.isProductOutOfStock);
+  const isExcluded = ({ product }: CartLine) => excluded.some(id => id === product.department?.id);
+  const counted = inStock.filter(line => line.type !== COUPON && !isExcluded(line));
+  const discounted = counted.filter(({ type }) => IN_TOTAL.includes(type));
+  const sum = (some: CartLine[], amount: (line: CartLine) => number) =>
+    some.reduce((all, line) => all + roundCurrency(amount(line)), 0);
+
+  // Fees aren't discounted, but count towards the highest savings. The retailer's markup only counts if prices are shown
+  // with tax. If some products have no discount, less than the highest savings is deducted.
+  const isTaxShown = isShownWithTax(locals);
+  const price = (line: CartLine) => (isTaxShown ? line.finalPriceForView : line.priced.finalPriceWithoutTax);
+  const isCapped = (sum(counted, price) * multiPassDiscount) / 100 > multiPassObligo;
+  const whole = inStock.filter(line => !isFee(line));
+  const part = isCapped ? Math.min(1, multiPassObligo / sum(whole, price)) : multiPassDiscount / 100;
+
+  // Each amount is rounded, so that the rows of a summary add up to its total.
+  const savedOf = (all: number) => all - roundCurrency(all * (1 - part));
+  total.multiPassGift = savedOf(sum(discounted, line => line.finalPriceForView));
   total.finalPriceForView -= total.multiPassGift;
-  return part;
+  const saved = savedOf(sum(discounted, line => line.finalPriceWithTax));
+  const savedTax = roundCurrency(sum(discounted, line => line.finalPriceWithTax - line.finalPriceWithoutTax) * part);
+  total.finalPriceWithTax -= saved;
+  total.tax -= savedTax;
+  total.finalPriceWithoutTax -= saved - savedTax;
 }
 
 /** Sets on each product line the types of the product's tags. Returns the types that all these lines have in common. */
