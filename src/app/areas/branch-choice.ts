@@ -5,10 +5,11 @@ import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { withParams } from '../frame/config/start-address';
 import type { Branch, RetailerSettings } from '../frame/config/types';
+import { tryParseJson } from '../frame/json';
 import { Reload } from '../frame/reload';
 import { Destination } from '../frame/routing/destination';
+import { PRODUCT_TAG_ID } from '../product/enums';
 import { QvDeliveryAreasService } from './delivery-areas';
-import { modeSettingOf } from './delivery-mode';
 import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from './enums';
 import { isOpen } from './usable-areas';
 
@@ -21,6 +22,10 @@ export interface ChangeBranchOptions {
   /** Usually opens the home screen after a change of branch, instead of the current screen. */
   leadsHome?: boolean;
 }
+
+/** Whether stored filters for the whole shop contain the one that express delivery adds. */
+const showsOnlyExpress = (filters: string): boolean =>
+  [tryParseJson<{ 1?: unknown }>(filters, {})[1]].flat().includes(PRODUCT_TAG_ID.EXPRESS_DELIVERY);
 
 /** Restores the shopper's branch and area when the app starts, and moves the shopper to other areas and branches. */
 @Injectable({ providedIn: 'root' })
@@ -104,7 +109,7 @@ export class BranchChoice {
     if (!other) onDevice.setItem('preventDialogsOnLoad', leadsHome ? 'chosen' : 'true');
     // If the other retailer's shop still showed only express products from an earlier visit, it would switch to express
     // delivery, even if the shopper has chosen a scheduled delivery now.
-    else if (modeSettingOf(other).isActive) onDevice.removeItemOfRetailer('zentaro-permanentFilters', other.id);
+    else onDevice.removeItemOfRetailer('zentaro-permanentFilters', other.id, showsOnlyExpress);
     setTimeout(() => {
       const { urlAfterReload, homeUrl } = this.destination;
       // Scroll to the top, because the reload restores the scroll position, but the new branch has other content there.

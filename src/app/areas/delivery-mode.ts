@@ -4,7 +4,7 @@ import { ChosenArea, isStoredAreaChosen, storedAreaId } from './chosen-area';
 import { PermanentFilters } from '../product/permanent-filters';
 import { Config } from '../frame/config/config';
 import type { ByLanguage } from '../frame/config/settings';
-import type { Area, RetailerSettings } from '../frame/config/types';
+import type { Area } from '../frame/config/types';
 import { Events } from '../frame/events';
 import { tryParseJson } from '../frame/json';
 import { quietly } from '../frame/quietly';
@@ -25,10 +25,6 @@ interface ModeSetting {
   scheduledDelivery?: { text?: ByLanguage };
   expressDelivery?: { icon?: string; text?: ByLanguage };
 }
-
-/** Returns a retailer's settings for scheduled and express delivery. */
-export const modeSettingOf = (retailer?: RetailerSettings): ModeSetting =>
-  tryParseJson<ModeSetting>(retailer?.settings.mobileExpressDelivery, {});
 
 interface Found {
   scheduled: Area | null;
@@ -68,7 +64,7 @@ export class DeliveryMode {
   }
 
   get setting(): ModeSetting {
-    return modeSettingOf(this.config.retailer);
+    return tryParseJson<ModeSetting>(this.config.retailer?.settings.mobileExpressDelivery, {});
   }
 
   /** Whether the retailer offers express delivery. */

@@ -175,9 +175,13 @@ export class Kept<Key extends string> {
     this.storage.removeItem(expiryKeyOf(key));
   }
 
-  /** Removes the value that another retailer of the site has stored for one of the keys in `OF_RETAILER`. */
-  removeItemOfRetailer(key: Key, retailerId: number): void {
-    this.storage.removeItem(storedNameOf(key, retailerId));
+  /**
+   * Removes the value that another retailer of the site has stored for one of the keys in `OF_RETAILER`, if `isUnwanted`
+   * returns true for it.
+   */
+  removeItemOfRetailer(key: Key, retailerId: number, isUnwanted: (value: string) => boolean): void {
+    const name = storedNameOf(key, retailerId);
+    if (isUnwanted(this.storage.getItem(name) ?? '')) this.storage.removeItem(name);
   }
 
   /**

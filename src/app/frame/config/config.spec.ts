@@ -130,13 +130,14 @@ it('stores the branch that a link has opened when the shopper chooses an area of
 describe('changeBranch()', () => {
   const other = { ...shop(), id: 2, branches: [branch(20, [area(201)])] };
 
-  it('removes the filter for express products that an earlier visit has left in another retailer’s shop', async () => {
-    const filters = { 'zentaro-permanentFilters.of.1': '{"1":[5]}', 'zentaro-permanentFilters.of.2': '{"1":[1088]}' };
-    const settings = { mobileExpressDelivery: '{"isActive":true}' };
-    const { branches } = await start('/', filters, { others: [{ ...other, settings }] });
+  it.each([
+    ['removes the filter for express products', '{"1":[1088]}', null],
+    ['keeps the shopper’s own filters', '{"1":[5],"of":1088}', '{"1":[5],"of":1088}'],
+  ])('%s that an earlier visit has left in another retailer’s shop', async (_, stored, left) => {
+    const { branches } = await start('/', { 'zentaro-permanentFilters.of.2': stored }, { others: [other] });
     qv.mobileData.multiRetailers.is = true;
     await branches.changeBranch(20, 201, { newRetailerId: 2 });
-    expect(Object.keys(localStorage).filter(key => key in filters)).toEqual(['zentaro-permanentFilters.of.1']);
+    expect(localStorage.getItem('zentaro-permanentFilters.of.2')).toBe(left);
   });
 
   interface Change {
