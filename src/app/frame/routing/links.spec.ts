@@ -97,6 +97,11 @@ it.each([
     '/files/prices.txt?v=1.5',
     { opens: ['https://grocer.example/files/prices.txt?v=1.5', '_blank'] },
   ],
+  [
+    'the path of another page opens that page, even if its “#” looks like a screen',
+    '/leaflet/index.html#/specials',
+    { opens: ['https://grocer.example/leaflet/index.html#/specials', '_blank'] },
+  ],
 ])('in the phone app, a banner with %s', (_, href, { opens, screen }: { opens?: string[]; screen?: string }) => {
   const { go, open } = setUpPhoneApp();
   TestBed.inject(Links).goToBannerHref(href);

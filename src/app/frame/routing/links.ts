@@ -89,8 +89,10 @@ export class Links {
     const url = parse(link);
     if (!url || !(isInternalUrl(link) || this.isOfWebShop(url))) return undefined;
     const { pathname, search, hash } = url;
-    // The screen is behind "#" in URLs of the phone app, and behind "#!" in older links, such as "#!/cart".
-    return /^#!?(\/.*)/.exec(hash)?.[1] ?? pathname + search + hash;
+    // The screen is behind "#" in URLs of the phone app, and behind "#!" in older links, such as "#!/cart". Other pages
+    // on the server, such as "/leaflet/index.html#/2", may use the "#" for themselves.
+    const isOfApp = pathname === '/' || pathname === location.pathname;
+    return (isOfApp && /^#!?(\/.*)/.exec(hash)?.[1]) || pathname + search + hash;
   }
 
   /**
