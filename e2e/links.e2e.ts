@@ -20,12 +20,15 @@ test('a link within the shop opens its screen without reloading the page', async
 
 test.describe('in a text that the phone app shows', () => {
   const specials = '<a href="https://greenbasket.example/specials" target="_blank">';
-  const aboutUsText = `<a href="?special=5001">Ice cream</a> ${specials}Our offers</a> <form>${specials}Conditions</a></form>`;
+  const aboutUsText = `<a href="?special=5001">Ice cream</a> ${specials}Our offers</a> <form>${specials}Conditions</a></form>
+    <a href="/search/100%" target="_blank">Juice</a>`;
   test.use({ inApp: true, settings: { aboutUsText } });
 
   for (const [name, url] of [
     ['Ice cream', '/?special=5001'],
     ['Our offers', '/specials'],
+    // The URL's encoding is invalid.
+    ['Juice', '/search/'],
   ]) {
     test(`a link to the web shop opens ${url} in the app`, async ({ page, demo }) => {
       // Some shells load the app at this URL.

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { StateRule, UIRouter, parseUrl } from '@uirouter/angular';
 import { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
+import { withoutInvalidEncoding } from '../frame/routing/address';
 import { withLanguage } from '../frame/routing/language-path';
 import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
@@ -16,7 +17,7 @@ export function createInsideOpener(): (link: HTMLAnchorElement | HTMLAreaElement
   return link => {
     const url = links.inAppUrl(link.href);
     if (!url) return false;
-    const address = withLanguage(url);
+    const address = withoutInvalidEncoding(withLanguage(url));
     const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
     const { state } = rule as Partial<StateRule>;
     const text = (state?.data as StateData | undefined)?.text;
