@@ -13,6 +13,7 @@ const OF_FORMS = [
   'isShowEditAddress',
   'placeId',
   'listedCity',
+  'renamed',
   'isDisabledAddressField',
 ];
 

@@ -208,9 +208,15 @@ it('translates an address that was stored in another language, and keeps its zip
   const cities = [{ id: 1, name: 'Haifa', type: 2 as const }];
   const setup = { retailer: { deliveryAreaMethod: CITY }, cities, address: { ...stored }, stored };
   const { form, address } = await open(setup);
-  expect(await form.completeAndValidate()).toBeUndefined();
-  expect(address).toMatchObject({ ...stored, city: 'Haifa', street: 'Herzl', text1: 'Herzl 5' });
-  expect(form.isChanged).toBe(false);
+  const expectTranslated = async () => {
+    expect(await form.completeAndValidate()).toBeUndefined();
+    expect(address).toMatchObject({ ...stored, city: 'Haifa', street: 'Herzl', text1: 'Herzl 5' });
+    expect(form.isChanged).toBe(false);
+  };
+  await expectTranslated();
+  // The shopper returns to the form from the next step. Their account still has the old names.
+  await form.load(address, { stored, begun: { ...stored } });
+  await expectTranslated();
 });
 
 it('typing another street or house number also changes the stored address line', async () => {

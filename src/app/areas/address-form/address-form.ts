@@ -17,7 +17,7 @@ import type { ChooseAddress } from '../choose-address/choose-address';
 import { AddressPlace, KnownField } from './address-place';
 import { FIELDS, FieldKey, ORDERS, mergeAddressChanges, isSameAddress } from './fields';
 import { AddressRules, addressRules, formSettingsOf } from './rules';
-import type { FormAddress } from './types';
+import type { FormAddress, Renaming } from './types';
 
 declare module '../../frame/events' {
   interface AppEvents {
@@ -108,6 +108,8 @@ export class AddressForm {
     // once.
     if (!isAccount) this.isHouseNumberAsked = false;
     this.hadStreet = !!address.street?.trim();
+    // The account still has the names that the form has replaced in this address when it was last open.
+    for (const renaming of address.renamed ?? []) rename([this.begun, place.storedAddress], renaming);
     const [{ isEnabled }, retailer] = await Promise.all([
       // Hide the error here, because the screen that contains the form shows it.
       this.service.isEnabledAddressSetting({ hideError: true }),
@@ -382,12 +384,10 @@ export class AddressForm {
    */
   private renameValue(field: 'city' | 'street' | 'country', name: string): void {
     const { address, begun, place } = this;
-    const before = address[field]!;
-    for (const each of [address, begun, place.storedAddress, place.backupAddress]) {
-      if (each?.[field] !== before) continue;
-      each[field] = name;
-      if (field === 'street') each.text1 = each.text1?.replace(before, () => name);
-    }
+    const renaming = { field, from: address[field]!, to: name };
+    if (renaming.from === name) return;
+    (address.renamed ??= []).push(renaming);
+    rename([address, begun, place.storedAddress, place.backupAddress], renaming);
   }
 
   private get isStoredHouse(): boolean {
@@ -528,6 +528,14 @@ export class AddressForm {
 export function hasHouseNumber(text: string): boolean {
   const words = text.replaceAll(',', ' ').replace(/\s+/g, ' ').split(' ');
   return words.length > 1 && words.some(word => /^\d+$/.test(word));
+}
+
+function rename(addresses: (FormAddress | undefined)[], { field, from, to }: Renaming): void {
+  for (const each of addresses) {
+    if (each?.[field] !== from) continue;
+    each[field] = to;
+    if (field === 'street') each.text1 = each.text1?.replace(from, () => to);
+  }
 }
 
 /** Whether the names have a letter in common. If not, they are in different scripts, such as "Haifa" and "חיפה". */
