@@ -219,6 +219,12 @@ it('translates an address that was stored in another language, and keeps its zip
   await expectTranslated();
 });
 
+it('keeps a stored street that is in the current language, although the stored city isn’t', async () => {
+  const address = { city: 'חיפה', street: 'Herz' };
+  await open({ retailer: { deliveryAreaMethod: CITY }, cities: [{ id: 1, name: 'Haifa', type: 2 }], address });
+  expect(address).toMatchObject({ city: 'Haifa', street: 'Herz' });
+});
+
 it('typing another street or house number also changes the stored address line', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };

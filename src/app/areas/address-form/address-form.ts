@@ -329,19 +329,21 @@ export class AddressForm {
     const isByStreet = this.isAccount || rules!.deliveryAreaMethod === DELIVERY_AREA_METHODS.ZIP_CODE;
     this.streetIsRequire = isByStreet && known.type === CITY_TYPES.MULTIPLE_ZIP_CODES;
     this.events.emit('checkout.city.change');
-    if (!isSame(known.name, city!)) await this.updateStreetName();
+    if (!isSame(known.name, city!)) await this.updateStreetName(sharesLetter(known.name, city!));
   }
 
   /**
    * Called when the city's name has changed, because the shopper uses another language now. If the old street name
-   * finds exactly one street, replaces it by that street's current name.
+   * finds exactly one street, replaces it by that street's current name. If the new language has another script, keeps
+   * a street that is in this script already, because the one that was found may only have a similar name.
    */
-  private async updateStreetName(): Promise<void> {
+  private async updateStreetName(isSameScript: boolean): Promise<void> {
     const { address } = this;
     const { street } = address;
     const streets = await quietly(this.getStreets());
     const stands = address === this.address && address.street === street;
-    if (streets?.length === 1 && stands) this.renameValue('street', streets[0].name);
+    if (streets?.length !== 1 || !stands) return;
+    if (isSameScript || !sharesLetter(streets[0].name, street!)) this.renameValue('street', streets[0].name);
   }
 
   async matchStreetToList(): Promise<void> {
