@@ -225,6 +225,20 @@ it('keeps a stored street that is in the current language, although the stored c
   expect(address).toMatchObject({ city: 'Haifa', street: 'Herz' });
 });
 
+it('keeps a typed city that isn’t in the list if the stored city is found only later', async () => {
+  const address: FormAddress = {};
+  const { form, request } = await open({ retailer: { deliveryAreaMethod: CITY }, address });
+  address.city = 'Haifa';
+  let answer!: (found: object) => void;
+  request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+  const start = form.matchCityToList(true);
+  address.city = 'Atlantis';
+  await form.matchCityToList();
+  answer({ cities: [] });
+  await start;
+  expect(address.city).toBe('Atlantis');
+});
+
 it('typing another street or house number also changes the stored address line', async () => {
   const stored = { city: 'Eilat', street: 'Herzl', houseNumber: 5, text1: 'Herzl 5', countryCode: 'IL' };
   const address: FormAddress = { ...stored };

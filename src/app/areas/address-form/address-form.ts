@@ -312,7 +312,8 @@ export class AddressForm {
     const isChosen = ({ id }: InternalCity, _: number, all: InternalCity[]) =>
       (listedCity?.name === city && listedCity?.id === id) || isTranslated(all);
     const known = await this.matchToList('city', isListed, this.getInternalCities, isChosen);
-    if (unlisted.city && isStart) {
+    // The shopper may have typed another city during the request.
+    if (unlisted.city && isStart && this.address.city === city) {
       delete this.address.city;
       delete this.begun.city;
       unlisted.city = false;
