@@ -53,6 +53,11 @@ test('the house number can be typed with Arabic digits', async ({ page }) => {
   await field.focus();
   for (const digit of '٧٥') await page.keyboard.insertText(digit);
   await expect(field).toHaveValue('75');
+  // Some keyboards compose a text before they insert it. The browser ignores that if the digits are Arabic.
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send('Input.imeSetComposition', { text: '٣', selectionStart: 1, selectionEnd: 1 });
+  await page.keyboard.insertText('٣');
+  await expect(field).toHaveValue('75');
 });
 
 test.describe('in a shop that finds the delivery area with the maps service', () => {

@@ -146,7 +146,8 @@ export class AddressFields {
   /** Ignores typed characters that aren't digits. Converts Arabic digits, because browsers ignore them in this field. */
   protected preventNonDigits(event: Event): void {
     const { data } = event as InputEvent;
-    if (!data || !/\D/.test(data)) return;
+    // While a phone's keyboard composes a text, the browser inserts it in any case. Inserting it here would repeat it.
+    if (!event.cancelable || !data || !/\D/.test(data)) return;
     event.preventDefault();
     const digits = normalizeText(data);
     // Unlike a change of the field's value, this inserts the digits at the caret, and emits the usual events.
