@@ -101,4 +101,6 @@ export async function returnToHomeArea(device: Device): Promise<void> {
   if (new URL(page.url()).searchParams.has('branchId')) await page.goto('/').catch(nothing);
   if (await hasStored(device, 'zentaroModeToggle', 2)) await detours.scheduled(device);
   if (!(await hasStored(device, 'zentaroBranchAreaId', HOME))) await detours.delivery(device);
+  // If the phone's other tab has returned, this tab stays in the other branch until it reloads.
+  else if (device.branchId === OTHER_BRANCH) await page.reload().catch(nothing);
 }

@@ -30,6 +30,8 @@ export class Device {
   isOffline = false;
   /** Whether the shopper has put the device away, so that the page is hidden. */
   isAway = false;
+  /** The branch in which the page last requested a cart. */
+  branchId?: number;
   /** Whether the neighbour has chosen the area that is stored on the device. */
   isBorrowed = false;
   /** The number of steps of the simulation after which the network comes back. */
@@ -64,6 +66,7 @@ export class Device {
     page.on('request', request => {
       if (!/websocket|eventsource|media/.test(request.resourceType())) this.open.add(request);
       this.last = Date.now();
+      this.branchId = Number(/\/branches\/(\d+)\/carts/.exec(request.url())?.[1]) || this.branchId;
     });
     page.on('requestfinished', removeRequest).on('requestfailed', removeRequest);
   }
