@@ -46,6 +46,23 @@ test('a shopper who returns to the checkout continues at the step that they had 
   await expect(page).toHaveURL(/address$/);
 });
 
+test('after a look at the checkout for pickup, a delivery goes to the latest address in the account', async ({
+  page,
+  demo,
+}) => {
+  await shopWithRice(page, demo);
+  const [address] = demo.state.shoppers.find(({ id }) => id === 501)!.addresses!;
+  // The address was saved in another language. The form replaces its names.
+  Object.assign(address, { city: 'תל אביב', street: 'הרצל', houseNumber: '7', text1: 'הרצל 7' });
+  await page.goto('/cart/checkout/delivery/address');
+  await expect(page.getByRole('combobox', { name: 'Street' })).toHaveValue('Herzl St');
+  await clickLink(page, '/cart/checkout/pickup/address');
+  await expect(page.getByLabel('Pickup address')).toBeVisible();
+  Object.assign(address, { houseNumber: '99', text1: 'הרצל 99' });
+  await page.goto('/cart/checkout/delivery/address');
+  await expect(page.getByLabel('House number')).toHaveValue('99');
+});
+
 test('after “Back” in the checkout, the browser’s “back” doesn’t open a later step again', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   await page.goto('/specials');

@@ -108,8 +108,7 @@ export class AddressForm {
     // once.
     if (!isAccount) this.isHouseNumberAsked = false;
     this.hadStreet = !!address.street?.trim();
-    // The account still has the names that the form has replaced in this address when it was last open.
-    for (const renaming of address.renamed ?? []) rename([this.begun, place.storedAddress], renaming);
+    repeatRenamings(address, this.begun, place.storedAddress);
     const [{ isEnabled }, retailer] = await Promise.all([
       // Hide the error here, because the screen that contains the form shows it.
       this.service.isEnabledAddressSetting({ hideError: true }),
@@ -531,6 +530,14 @@ export class AddressForm {
 export function hasHouseNumber(text: string): boolean {
   const words = text.replaceAll(',', ' ').replace(/\s+/g, ' ').split(' ');
   return words.length > 1 && words.some(word => /^\d+$/.test(word));
+}
+
+/**
+ * Replaces the same names in `copies` that the form has replaced in `address` when it was last open. Copies of the
+ * address in the shopper's account still have the old names, and would seem to be another address.
+ */
+export function repeatRenamings({ renamed = [] }: FormAddress, ...copies: (FormAddress | undefined)[]): void {
+  for (const renaming of renamed) rename(copies, renaming);
 }
 
 function rename(addresses: (FormAddress | undefined)[], { field, from, to }: Renaming): void {

@@ -4,7 +4,7 @@ import { FormsModule } from '@angular/forms';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { fullName } from '../../account/full-name';
 import { User } from '../../account/user';
-import { AddressForm } from '../../areas/address-form/address-form';
+import { AddressForm, repeatRenamings } from '../../areas/address-form/address-form';
 import { AddressFields } from '../../areas/address-form/address-fields';
 import { FieldKey, mergeAddressChanges, isSameAddress } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
@@ -124,6 +124,8 @@ export class CheckoutAddressCtrl {
     draft.mobilePhone ??= mobilePhone;
     const given = address ? mergeAddressChanges(address.typed, address.begun, known, { isNewer: true }) : known;
     Object.assign(this.details, { ...given, addressId: known.addressId, ...this.details });
+    // The address form does this, too, but it isn't loaded for a pickup.
+    repeatRenamings(this.details, known);
   }
 
   /** What the shopper has entered in this step. Leaves out the address and the phone number if they are unchanged. */
