@@ -44,6 +44,11 @@ it.each([
     '/specials',
   ],
   ['the web shop in another language opens the screen', 'https://www.grocer.example/he/specials', '/specials'],
+  [
+    'an older URL of the web shop in another language opens the screen',
+    'https://www.grocer.example/he/#!/specials',
+    '/specials',
+  ],
   ['another page of the shop’s site opens outside the app', 'https://shop.example/a-page-outside-the-app', undefined],
   ['another site opens outside the app', 'https://other.example/specials', undefined],
   ['another site opens outside the app, even without “https:”', '//other.example/specials', undefined],

@@ -9,7 +9,7 @@ import { staysInWindow } from '../shell/links';
 import { NativeShellService } from '../shell/native-shell-service';
 import { tryParseUrl } from '../url';
 import { useHash, withoutInvalidEncoding } from './address';
-import { withLanguage } from './language-path';
+import { withLanguage, withoutLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
 /** The schemes of the links that the app follows. Links with other schemes could run scripts. */
@@ -91,7 +91,7 @@ export class Links {
     const { pathname, search, hash } = url;
     // The screen is behind "#" in URLs of the phone app, and behind "#!" in older links, such as "#!/cart". Other pages
     // on the server, such as "/leaflet/index.html#/2", may use the "#" for themselves.
-    const isOfApp = pathname === '/' || pathname === location.pathname;
+    const isOfApp = withoutLanguage(pathname) === '/' || pathname === location.pathname;
     return (isOfApp && /^#!?(\/.*)/.exec(hash)?.[1]) || pathname + search + hash;
   }
 
