@@ -21,7 +21,7 @@ test('a link within the shop opens its screen without reloading the page', async
 test.describe('in a text that the phone app shows', () => {
   const specials = '<a href="https://greenbasket.example/specials" target="_blank">';
   const aboutUsText = `<a href="?special=5001">Ice cream</a> ${specials}Our offers</a> <form>${specials}Conditions</a></form>
-    <a href="/search/100%" target="_blank">Juice</a>`;
+    <a href="/search/100%" target="_blank">Juice</a> <a href="/files/100%.txt" target="_blank">Prices</a>`;
   test.use({ inApp: true, settings: { aboutUsText } });
 
   for (const [name, url] of [
@@ -40,6 +40,14 @@ test.describe('in a text that the phone app shows', () => {
       await expect(page).toHaveURL(url);
     });
   }
+
+  test('a link to a file opens the file, even if its name has an invalid encoding', async ({ page }) => {
+    await page.goto('/about');
+    await page.context().route('https://greenbasket.example/**', route => route.fulfill({ body: '' }));
+    const browser = page.waitForEvent('popup');
+    await page.getByRole('link', { name: 'Prices' }).click();
+    await expect(await browser).toHaveURL('https://greenbasket.example/files/100%.txt');
+  });
 
   test('a link in a form opens in a browser, so that the form stays as it is', async ({ page }) => {
     await page.goto('/about');

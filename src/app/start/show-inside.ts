@@ -29,7 +29,7 @@ export function createInsideOpener(): (link: HTMLAnchorElement | HTMLAreaElement
     // A browser can open the web shop's URLs, but not those within the app. It also keeps what was typed in a form.
     if (!isInternalUrl(link.href) && (!state || link.closest('form, qv-dialog-container'))) return false;
     if (state) design.makeWay();
-    links.goToBannerHref(address);
+    links.goToBannerHref(url);
     return true;
   };
 }
