@@ -146,7 +146,7 @@ export class AddressFields {
   /** Ignores typed characters that aren't digits. Converts Arabic digits, because browsers ignore them in this field. */
   protected preventNonDigits(event: Event): void {
     const { data } = event as InputEvent;
-    // While a phone's keyboard composes a text, the browser inserts it in any case. Inserting it here would repeat it.
+    // While a phone's keyboard composes a text, the event can't be cancelled. Inserting the digits would repeat them.
     if (!event.cancelable || !data || !/\D/.test(data)) return;
     event.preventDefault();
     const digits = normalizeText(data);
