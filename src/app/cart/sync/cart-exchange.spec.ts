@@ -100,9 +100,36 @@ it.each([
     providers: [{ provide: User, useValue: { settings, reloadArea } }],
   });
   await pass(1000);
-  void cart.save();
-  await pass(1000);
+  // Some retailers keep such products in the cart, so the second check has to work without another request.
+  for (let saves = 2; saves; saves--) {
+    void cart.save();
+    await pass(1000);
+  }
   expect([requests.at(-1)!.data!.skipActiveProductsValidation, reloadArea.mock.calls.length]).toEqual(expected);
+});
+
+it('reads the cart again before it sends a change if the request for the area in the account was slow', async () => {
+  localStorage.setItem('serverCartId', '7');
+  const reloadArea = () => new Promise<void>(resolve => setTimeout(resolve, 30_000));
+  let quantity = 1;
+  const { cart, requests } = createCart({
+    locals: { userId: 3 },
+    config: standing,
+    answer: async ({ data }) => {
+      const [sent] = data!.lines as { quantity: number }[];
+      if (sent) ({ quantity } = sent);
+      const line = { retailerProductId: 1, quantity, type: CART_LINE_TYPES.PRODUCT };
+      return { cart: { id: 7, lines: [{ ...line, product: product(1, { isActive: false }) }] } };
+    },
+    providers: [{ provide: User, useValue: { settings: { id: 3, areaId: 100 }, reloadArea } }],
+  });
+  await pass(1000);
+  cart.plusQuantity(cart.lines['10']);
+  await pass(10_000);
+  // Meanwhile, another device adds four more.
+  quantity = 5;
+  await pass(30_000);
+  expect([quantity, requests.filter(({ data }) => data!.lines.length)]).toEqual([6, [expect.anything()]]);
 });
 
 it('switching to another cart of the shopper removes nothing from that cart', async () => {

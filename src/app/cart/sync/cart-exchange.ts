@@ -9,6 +9,7 @@ import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
+import { succeeds } from '../../frame/succeeds';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
 import { isActiveProductLine } from '../line';
@@ -71,6 +72,11 @@ export class CartExchange {
   specialReminders: SpecialReminders = {};
   cartMetaData?: CartMetaData;
   tipsWasRemoved?: boolean;
+  /**
+   * Lines that the current branch doesn't sell, and for which the area in the shopper's account was reloaded. Some
+   * retailers keep such lines in the cart, so without this, each change of the cart would reload the area.
+   */
+  private readonly areaCheckedFor = new WeakSet<CartLine>();
   /** The products whose line the back end has confirmed in the last few seconds, by product id. */
   readonly changedProducts: Record<number | string, Timer> = {};
   /**
@@ -119,17 +125,22 @@ export class CartExchange {
     return areaId ? this.config.retailer?.branches.find(isRecorded) : undefined;
   }
 
-  private async sendChanges({ changes }: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
+  private async sendChanges(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     const { cartId, editOrderId, timeTravel, trafficParams } = this;
     const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source } = options;
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
     const isUnchecked = () => !options.isPress || this.keepsInactiveLines(options) || this.isOnlyLooking;
-    // On another device, the shopper may have moved to the branch that sells these products.
-    if (locals.userId && !isUnchecked() && this.held.all.some(isUnsold)) await quietly(this.user.reloadArea());
+    const unsold = this.held.all.filter(line => isUnsold(line) && !this.areaCheckedFor.has(line));
+    if (locals.userId && !isUnchecked() && unsold.length) {
+      // On another device, the shopper may have moved to the branch that sells these products.
+      if (await succeeds(this.user.reloadArea())) unsold.forEach(line => this.areaCheckedFor.add(line));
+      // If that was slow, another device may have changed the cart, so it has to be read before the changes are sent.
+      if (!this.changes.known.isCurrent) this.changes.postpone(sent);
+    }
     const keepsUnsold = isUnchecked() || undefined;
     const data: ServerCartRequest = {
-      lines: [...changes.values()].map(({ line }) => line),
+      lines: [...sent.changes.values()].map(({ line }) => line),
       ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),
       paymentMethodId,
       skipActiveProductsValidation: keepsUnsold,
