@@ -13,6 +13,7 @@ import {
 } from '../../../testing/order-edit';
 import { Session } from '../../account/session';
 import { HeavyLimits } from '../../cart/heavy-limits';
+import { wait } from '../../frame/wait';
 import { OrderAttempt } from '../../payments/order-attempt';
 import type { Attempt } from '../../payments/pending-orders';
 import { CartSwap } from './cart-swap';
@@ -298,6 +299,19 @@ it.each([
   const { edit, events } = openDevice(backEnd);
   await events.next('cart.update.complete');
   expect(await edit.catchUpWithCart()).toBe(isIgnored);
+});
+
+it('a tap on “Checkout” is ignored if the shopper’s own cart is just about to replace the one shown', async () => {
+  changeNote({ ownCartId: 8 });
+  localStorage.setItem('serverCartId', '7');
+  const backEnd = new BackEnd();
+  for (const id of [7, 8]) backEnd.carts.set(id, { amounts: { [RICE]: 10 } });
+  const { cart, edit, requests } = openDevice(backEnd, async request => {
+    if (request.url.endsWith('/8')) await wait(200);
+    return backEnd.respond(request);
+  });
+  await vi.waitFor(() => expect(requests.at(-1)!.url).toMatch(/8$/));
+  expect([await edit.catchUpWithCart(), cart.serverCartId]).toEqual([true, 8]);
 });
 
 it('the cart keeps its products if another tab ends the edit of an order while this tab loads', async () => {

@@ -212,8 +212,10 @@ export class OrderEdit {
   async catchUpWithCart(): Promise<boolean> {
     this.owesOwnCart ||= this.isInBranchOfOrder && !!editNote().ownPlace;
     this.isInBranchOfOrder = false;
-    if (!this.isBehindCart) return false;
-    const wasOn = !!this.orderId;
+    const { isBehindCart } = this;
+    // While the shopper's own cart is being brought back, `isBehindCart` is already false, but `following` is set.
+    if (!isBehindCart && !this.following) return false;
+    const wasOn = isBehindCart && !!this.orderId;
     const { serverCartId } = this.cart;
     await quietly(this.following);
     await this.catchUpOnce();
