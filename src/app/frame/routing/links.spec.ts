@@ -113,6 +113,12 @@ it.each([
   expect([go.mock.calls[0]?.[0], open.mock.calls[0]]).toEqual([screen, opens]);
 });
 
+it('a banner with the target “_current” leaves the link to the browser', () => {
+  const { open } = setUpPhoneApp();
+  TestBed.inject(Links).goToBannerHref('https://maker.example/', '_current');
+  expect(open).not.toHaveBeenCalled();
+});
+
 it('a site that a banner opens in a new window has no access to the shop’s page', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   TestBed.configureTestingModule({

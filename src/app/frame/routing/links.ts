@@ -113,15 +113,16 @@ export class Links {
     }
     const { protocol } = new URL(href);
     if (!SCHEMES.test(protocol)) return;
-    // "noopener" keeps the new page from navigating the shop's page.
-    if (!this.shell) window.open(link, '_blank', 'noopener');
-    else if (href.includes('.pdf') && this.shell.inAppBrowser && qv.documentViewer) {
+    if (this.shell && href.includes('.pdf') && this.shell.inAppBrowser && qv.documentViewer) {
       window.open(`${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(href)}`, '_system');
-    } else {
+    } else if (this.shell && (this.shell.platform === 'ios' || !protocol.startsWith('http'))) {
       // No browser can open links such as "tel:".
-      const isForPhone = this.shell.platform === 'ios' || !protocol.startsWith('http');
-      window.open(href, isForPhone ? '_system' : target);
-    }
+      window.open(href, '_system');
+    } else if (target === '_current') {
+      // The browser follows the caller's own link.
+    } else if (this.shell) window.open(href, target);
+    // "noopener" keeps the new page from navigating the shop's page.
+    else window.open(link, '_blank', 'noopener');
   }
 
   /** In the phone app, opens links to the web shop as screens of the app, and links to other sites in a browser. */
