@@ -72,8 +72,8 @@ test('a suggested city can be chosen with the arrow keys or a tap', async ({ pag
   await expect(list).toBeHidden();
   await expect(field).toHaveValue('tel');
 
-  // The suggestion still belongs to the text before the last letter, so Enter mustn't choose it, even if it comes before
-  // the next frame.
+  // The suggestion still belongs to the text before the last letter, so Enter mustn't choose it, even if it comes
+  // before the next frame.
   for (const isHighlighted of [false, true]) {
     await field.fill('(');
     await expect(list.getByRole('option')).toHaveText(['A.B (C)']);

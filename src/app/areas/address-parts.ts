@@ -57,7 +57,7 @@ export function constructAdrsText1(
   return { value: orders[countryCode] ?? `${houseNumber} ${route}`, hasHouseNumberAndRoute: true };
 }
 
-/** Returns the fields of an address that the shopper has typed, from the parts that the maps service has found in it. */
+/** Returns the fields of an address that the shopper has typed, from the parts that the maps service found in it. */
 export function addressComponentsToQvAddress(components: AddressComponent[]): {
   city?: string;
   text1: string;

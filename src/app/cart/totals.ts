@@ -157,8 +157,8 @@ function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLoc
 }
 
 /**
- * Deducts the employee savings (see `MultiPass`) from the totals. Products that are out of stock have none, because they
- * are removed before the checkout.
+ * Deducts the employee savings (see `MultiPass`) from the totals. Products that are out of stock have none, because
+ * they are removed before the checkout.
  */
 function deductMultiPass(total: CartTotals, lines: CartLine[], locals: CartLocals, multiPass: MultiPass): void {
   const { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments: excluded } = multiPass;
@@ -170,8 +170,8 @@ function deductMultiPass(total: CartTotals, lines: CartLine[], locals: CartLocal
   const sum = (some: CartLine[], amount: (line: CartLine) => number) =>
     some.reduce((all, line) => all + roundCurrency(amount(line)), 0);
 
-  // Fees aren't discounted, but count towards the highest savings. The retailer's markup only counts if prices are shown
-  // with tax. If some products have no discount, less than the highest savings is deducted.
+  // Fees aren't discounted, but count towards the highest savings. The retailer's markup only counts if prices are
+  // shown with tax. If some products have no discount, less than the highest savings is deducted.
   const isTaxShown = isShownWithTax(locals);
   const price = (line: CartLine) => (isTaxShown ? line.finalPriceForView : line.priced.finalPriceWithoutTax);
   const isCapped = (sum(counted, price) * multiPassDiscount) / 100 > multiPassObligo;

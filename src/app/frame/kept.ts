@@ -176,8 +176,8 @@ export class Kept<Key extends string> {
   }
 
   /**
-   * Removes the value that another retailer of the site has stored for one of the keys in `OF_RETAILER`, if `isUnwanted`
-   * returns true for it.
+   * Removes the value that another retailer of the site has stored for one of the keys in `OF_RETAILER`, if
+   * `isUnwanted` returns true for it.
    */
   removeItemOfRetailer(key: Key, retailerId: number, isUnwanted: (value: string) => boolean): void {
     const name = storedNameOf(key, retailerId);

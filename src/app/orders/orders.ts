@@ -76,7 +76,7 @@ export class Orders {
     },
   };
 
-  /** Set while the dialog for cancelling an order is open. It first asks the shopper, and then confirms that it is done. */
+  /** Set while the dialog for cancelling an order is open, which first asks the shopper, and then confirms the result. */
   cancelling?: Promise<unknown>;
 
   constructor() {

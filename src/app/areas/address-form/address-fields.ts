@@ -143,7 +143,7 @@ export class AddressFields {
     return !!rules?.isRetailersForm && place.isDropPinAddress && FIELDS[key].property in place.droppinDisableFields;
   }
 
-  /** Ignores typed characters that aren't digits. Converts Arabic digits, because browsers ignore them in this field. */
+  /** Ignores typed characters that aren't digits. Converts Arabic digits, because browsers ignore them in the field. */
   protected preventNonDigits(event: Event): void {
     const { data } = event as InputEvent;
     // While a phone's keyboard composes a text, the event can't be cancelled. Inserting the digits would repeat them.

@@ -381,8 +381,8 @@ export class AddressForm {
   }
 
   /**
-   * Replaces a value by its name in the back end's list. Also does so in the copies of the address, so that this doesn't
-   * count as the shopper's change.
+   * Replaces a value by its name in the back end's list. Also does so in the copies of the address, so that this
+   * doesn't count as the shopper's change.
    */
   private renameValue(field: 'city' | 'street' | 'country', name: string): void {
     const { address, begun, place } = this;

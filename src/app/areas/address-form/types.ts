@@ -1,7 +1,7 @@
 import type { Address } from '../../account/types';
 import type { LatLng } from '../types';
 
-/** A name that the form has replaced by the one in the back end's list, for example because it was in another language. */
+/** A name that the form has replaced by the one in the back end's list, often one in another language. */
 export interface Renaming {
   field: 'city' | 'street' | 'country';
   from: string;

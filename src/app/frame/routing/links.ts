@@ -55,8 +55,8 @@ export class Links {
   private readonly shell = inject(NativeShellService).shell;
 
   /**
-   * Opens the screen with this URL, such as "/specials". Returns false if there is none. `event` is the tap on the link,
-   * if there was one.
+   * Opens the screen with this URL, such as "/specials". Returns false if there is none. `event` is the tap on the
+   * link, if there was one.
    */
   go(url: string, event?: Event): boolean {
     const address = withoutInvalidEncoding(withLanguage(url));

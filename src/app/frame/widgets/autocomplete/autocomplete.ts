@@ -209,8 +209,8 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
     event.preventDefault();
     event.stopImmediatePropagation();
     if (step === 0) {
-      // Angular passes on a typed text with the next frame. If Enter comes sooner, the rows still belong to the previous
-      // text, and `chooseOption` has to know that.
+      // Angular passes on a typed text with the next frame. If Enter comes sooner, the rows still belong to the
+      // previous text, and `chooseOption` has to know that.
       this.app.tick();
       return this.chooseOption(this.currentIndex);
     }
