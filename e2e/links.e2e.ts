@@ -18,6 +18,18 @@ test('a link within the shop opens its screen without reloading the page', async
   await expect(page).toHaveURL(/\/$/);
 });
 
+test.describe('in a shop with long terms', () => {
+  test.use({ settings: { agreementText: `${'<p>Terms</p>'.repeat(100)}<h2 id="returns">Returns</h2>` } });
+
+  test('a link on another screen leads to a place in them', async ({ page }) => {
+    await page.goto('/specials');
+    // Until the sanitiser is loaded, texts have no ids.
+    await page.waitForLoadState('networkidle');
+    await clickLink(page, '/terms-and-conditions#returns');
+    await expect(page.getByRole('heading', { name: 'Returns' })).toBeInViewport();
+  });
+});
+
 test.describe('in a text that the phone app shows', () => {
   const specials = '<a href="https://greenbasket.example/specials" target="_blank">';
   const aboutUsText = `<a href="?special=5001">Ice cream</a> ${specials}Our offers</a> <form>${specials}Conditions</a></form>
@@ -55,6 +67,20 @@ test.describe('in a text that the phone app shows', () => {
     const browser = page.waitForEvent('popup');
     await page.getByRole('link', { name: 'Conditions' }).click();
     await expect(await browser).toHaveURL('https://greenbasket.example/specials');
+    await expect(page).toHaveURL('/about');
+  });
+});
+
+test.describe('in a phone app whose page comes from the server', () => {
+  test.use({ inApp: false, settings: { aboutUsText: '<a href="/leaflet" target="_blank">Leaflet</a>' } });
+
+  test('a link to another page of the server opens it in a browser', async ({ page }) => {
+    await page.addInitScript(() => Object.assign(window, { nativeShell: { platform: 'android', osVersion: '14' } }));
+    await page.context().route('**/leaflet', route => route.fulfill({ body: '' }));
+    await page.goto('/about');
+    const browser = page.waitForEvent('popup');
+    await page.getByRole('link', { name: 'Leaflet' }).click();
+    await expect(await browser).toHaveURL('/leaflet');
     await expect(page).toHaveURL('/about');
   });
 });

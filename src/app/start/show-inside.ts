@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { StateRule, UIRouter, parseUrl } from '@uirouter/angular';
 import { MDesign } from '../frame/dialogs/m-design';
 import { quietly } from '../frame/quietly';
-import { withoutInvalidEncoding } from '../frame/routing/address';
+import { useHash, withoutInvalidEncoding } from '../frame/routing/address';
 import { withLanguage } from '../frame/routing/language-path';
 import { Links, isInternalUrl } from '../frame/routing/links';
 import type { StateData } from '../frame/routing/screen';
@@ -12,24 +12,25 @@ import type { StateData } from '../frame/routing/screen';
  * Texts, such as the terms, open in a dialog, so that nothing that the shopper has typed is lost. The function returns
  * false for links that a browser has to open.
  */
-export function createInsideOpener(): (link: HTMLAnchorElement | HTMLAreaElement) => boolean {
+export function createInsideOpener(): (link: HTMLAnchorElement | HTMLAreaElement, event: Event) => boolean {
   const [design, links, router] = [inject(MDesign), inject(Links), inject(UIRouter)];
-  return link => {
+  return (link, event) => {
     const url = links.inAppUrl(link.href);
     if (!url) return false;
     const address = withoutInvalidEncoding(withLanguage(url));
     const { rule } = router.urlService.match({ path: parseUrl(address).path, search: {}, hash: '' });
-    const { state } = rule as Partial<StateRule>;
-    const text = (state?.data as StateData | undefined)?.text;
+    const text = ((rule as Partial<StateRule>).state?.data as StateData | undefined)?.text;
     if (text) {
       const load = () => import('../retailer/text-dialog').then(m => m.TextDialog);
       quietly(design.dialog({ load, inputs: { text }, multiple: true }));
       return true;
     }
-    // A browser can open the web shop's URLs, but not those within the app. It also keeps what was typed in a form.
-    if (!isInternalUrl(link.href) && (!state || link.closest('form, qv-dialog-container'))) return false;
-    if (state) design.makeWay();
-    links.goToBannerHref(url);
+    const isInternal = isInternalUrl(link.href);
+    // A browser can open the web shop's URLs, too, and keeps what was typed in a form.
+    if (!isInternal && link.closest('form, qv-dialog-container')) return false;
+    // But it can't open URLs on the phone.
+    if (!useHash || !isInternal) return links.go(url, event);
+    links.openLinkInApp(event, link.href);
     return true;
   };
 }

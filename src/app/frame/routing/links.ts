@@ -13,7 +13,7 @@ import { withLanguage, withoutLanguage } from './language-path';
 import { namesAnotherShop } from './named-shop';
 
 /** The schemes of the links that the app follows. Links with other schemes could run scripts. */
-const SCHEMES = /^(https?|app|file|mailto|tel|sms|geo|maps|waze|whatsapp|viber|tg):$/;
+const SCHEMES = /^(https?|app|file|mailto|tel|sms|geo|maps|waze|whatsapp|viber|tg):/;
 
 const IS_PATH = /^\/(?!\/)/;
 const IS_FILE = /^[^?#]*\.\w+([?#]|$)/;
@@ -77,7 +77,8 @@ export class Links {
     }
     const { state } = rule as unknown as { state: string };
     const opened = quietly(this.router.stateService.go(state, match, { inherit: false }));
-    if (hash) void opened.then(() => findPlace(hash)?.scrollIntoView());
+    // A new screen has no content yet when it opens.
+    if (hash) void opened.then(() => setTimeout(() => findPlace(hash)?.scrollIntoView()));
     return true;
   }
 
@@ -111,11 +112,10 @@ export class Links {
       if (!domain || !IS_FILE.test(screen)) return void this.go('/', event);
       href = `https://${domain}${screen}`;
     }
-    const { protocol } = new URL(href);
-    if (!SCHEMES.test(protocol)) return;
+    if (!SCHEMES.test(href)) return;
     if (this.shell && href.includes('.pdf') && this.shell.inAppBrowser && qv.documentViewer) {
       window.open(`${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(href)}`, '_system');
-    } else if (this.shell && (this.shell.platform === 'ios' || !protocol.startsWith('http'))) {
+    } else if (this.shell && (this.shell.platform === 'ios' || !href.startsWith('http'))) {
       // No browser can open links such as "tel:".
       window.open(href, '_system');
     } else if (target === '_current') {

@@ -7,7 +7,9 @@ export const staysInWindow = (target?: string | null): boolean => /^(_self|_pare
  * `showInside` gets each of these links first. It returns true if it has opened the link within the app, and no browser
  * opens then.
  */
-export function openLinksOutside(showInside: (link: HTMLAnchorElement | HTMLAreaElement) => boolean): void {
+export function openLinksOutside(
+  showInside: (link: HTMLAnchorElement | HTMLAreaElement, event: Event) => boolean,
+): void {
   document.addEventListener('click', event => {
     const link = (event.target as Element).closest<HTMLAnchorElement | HTMLAreaElement>('a, area');
     const target = link?.getAttribute('shell-target') || link?.getAttribute('target');
@@ -15,6 +17,6 @@ export function openLinksOutside(showInside: (link: HTMLAnchorElement | HTMLArea
     event.preventDefault();
     // No browser can open links such as "mailto:", so leave them to the phone.
     const isForPhone = target === '_system' || !link.href.startsWith('http');
-    if (!showInside(link)) window.open(link.href, isForPhone ? '_system' : '_blank');
+    if (!showInside(link, event)) window.open(link.href, isForPhone ? '_system' : '_blank');
   });
 }
