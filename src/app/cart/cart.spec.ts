@@ -185,6 +185,13 @@ it.each<[string, Product, Partial<NewLine>, Product, object]>([
   ['0.5 kg for 6 pieces of unknown weight', product(1), { quantity: 6 }, product(2, {}, kilos), { quantity: 0.5 }],
   ['3 packs of 500 g for 1.5 kg', product(1, {}, kilos), { quantity: 1.5 }, product(2, {}, pack), { quantity: 3 }],
   ['1.5 kg for 3 packs of 500 g', product(1, {}, pack), { quantity: 3 }, product(2, {}, kilos), { quantity: 1.5 }],
+  [
+    '12 kg for 2 cases of 6 kg',
+    product(1, sixpack, either),
+    { quantity: 2, isCase: true },
+    product(2, {}, kilos),
+    { quantity: 12 },
+  ],
   ['12 pieces for 2 cases of 6', product(1, sixpack), { quantity: 2, isCase: true }, product(2), { quantity: 12 }],
   [
     '2 cases for 2 cases',

@@ -28,7 +28,7 @@ const FIELDS = {
   finalPrice: fieldNames('finalPrice'),
 };
 
-export const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
+const isShownWithTax = ({ includeTaxInPrice, isRegularPriceWithTax }: TaxLocals): boolean =>
   typeof includeTaxInPrice === 'boolean' ? includeTaxInPrice : !!isRegularPriceWithTax;
 
 /** Calculates all prices of a line from its product, quantity and promotions, and sets them on the line. */

@@ -10,8 +10,9 @@ import type { CartLine } from './types';
 type Sale = Pick<CartLine, 'product'> & Partial<Pick<CartLine, 'soldBy' | 'isCase'>>;
 
 const isWeighed = ({ product, soldBy, isCase }: Sale): boolean =>
-  !isCase && (isWeightQuantity(product) || (isUnitsWeighable(product) && soldBy === 'Weight'));
+  isCase ? !!product.isWeighable : isWeightQuantity(product) || (isUnitsWeighable(product) && soldBy === 'Weight');
 
+/** Returns the number of pieces in a case, or the weight of a case if the product is weighed. */
 const piecesPerUnit = ({ product, isCase }: Sale): number => (isCase && product.branch?.case?.items) || 1;
 
 /**

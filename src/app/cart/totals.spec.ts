@@ -92,9 +92,9 @@ describe('the totals of a cart', () => {
       { multiPassGift: 2, finalPriceForView: 0, finalPriceWithTax: 0 },
     ],
     [
-      'the retailer’s markup doesn’t lower the percentage of the employee savings if prices are shown without tax',
+      'employee savings stop at their maximum also if the retailer adds a markup',
       [[[{ regularPrice: 50, markupPercentage: 0.1 }]], {}, { multiPassDiscount: 10, multiPassObligo: 3 }],
-      { multiPassGift: 3.3, finalPriceForView: 51.7, finalPriceWithTax: 51.7 },
+      { multiPassGift: 3, finalPriceForView: 52, finalPriceWithTax: 52 },
     ],
     [
       'a deposit isn’t taxed',

@@ -2,8 +2,8 @@ import { PRODUCT_TAG_TYPES } from '../product/enums';
 import { isProductTagRelationActive } from '../product/product-tag';
 import { roundCurrency } from '../frame/filters/currency';
 import { CART_LINE_TYPES, CartLineType, PROMOTION_ID } from './enums';
-import { isActiveProductLine, isFee, keyByLine } from './line';
-import { AMOUNT_FORMS, isShownWithTax, untaxedPart } from './price';
+import { isActiveProductLine, keyByLine } from './line';
+import { AMOUNT_FORMS, untaxedPart } from './price';
 import type { Amounts, CartLine, CartLocals, CartTotals, TagTypes, Totals } from './types';
 
 /** A discount that is shown as employee savings: its percentage, its maximum amount, and the departments without it. */
@@ -103,7 +103,7 @@ export function updateLinesAndCalculateTotals(lines: CartLine[], locals: CartLoc
   }
 
   total.finalPriceWithTax = lines.reduce((sum, line) => sum + (line.finalPriceWithTax || 0), 0);
-  deductMultiPass(total, lines, locals, multiPass);
+  deductMultiPass(total, lines, multiPass);
   total.crossProductTagTypes = updateTagTypes(lines);
   total.calculating = false;
   return total;
@@ -160,23 +160,20 @@ function applyTaxAndGetCharge(line: CartLine, { isRegularPriceWithTax }: CartLoc
  * Deducts the employee savings (see `MultiPass`) from the totals. Products that are out of stock have none, because
  * they are removed before the checkout.
  */
-function deductMultiPass(total: CartTotals, lines: CartLine[], locals: CartLocals, multiPass: MultiPass): void {
+function deductMultiPass(total: CartTotals, lines: CartLine[], multiPass: MultiPass): void {
   const { multiPassDiscount, multiPassObligo, multiPassNoDiscountDepartments: excluded } = multiPass;
   if (!multiPassDiscount || !multiPassObligo || !total.finalPriceForView) return;
-  const inStock = lines.filter(line => !line.isProductOutOfStock);
-  const isExcluded = ({ product }: CartLine) => excluded.some(id => id === product.department?.id);
-  const counted = inStock.filter(line => line.type !== COUPON && !isExcluded(line));
+  const isExcluded = ({ isProductOutOfStock, product }: CartLine) =>
+    isProductOutOfStock || excluded.some(id => id === product.department?.id);
+  const counted = lines.filter(line => line.type !== COUPON && !isExcluded(line));
   const discounted = counted.filter(({ type }) => IN_TOTAL.includes(type));
   const sum = (some: CartLine[], amount: (line: CartLine) => number) =>
     some.reduce((all, line) => all + roundCurrency(amount(line)), 0);
 
-  // Fees aren't discounted, but count towards the highest savings. The retailer's markup only counts if prices are
-  // shown with tax. If some products have no discount, less than the highest savings is deducted.
-  const isTaxShown = isShownWithTax(locals);
-  const price = (line: CartLine) => (isTaxShown ? line.finalPriceForView : line.priced.finalPriceWithoutTax);
-  const isCapped = (sum(counted, price) * multiPassDiscount) / 100 > multiPassObligo;
-  const whole = inStock.filter(line => !isFee(line));
-  const part = isCapped ? Math.min(1, multiPassObligo / sum(whole, price)) : multiPassDiscount / 100;
+  // Fees aren't discounted, but count towards the highest savings. If some products have no discount, less than the
+  // highest savings is deducted.
+  const isCapped = (sum(counted, line => line.finalPriceForView) * multiPassDiscount) / 100 > multiPassObligo;
+  const part = isCapped ? Math.min(1, multiPassObligo / total.finalPriceForView) : multiPassDiscount / 100;
 
   // Each amount is rounded, so that the rows of a summary add up to its total.
   const savedOf = (all: number) => all - roundCurrency(all * (1 - part));
