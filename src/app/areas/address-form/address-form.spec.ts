@@ -331,6 +331,7 @@ describe('address form with the maps service', () => {
   it.each([
     ['accepts a city and an address that the maps service knows', { city: 'ha ifa', text1: 'HERZL 5' }, undefined],
     ['accepts an address with another apostrophe', { city: 'Haifa', text1: 'Her’zl 5' }, undefined],
+    ['accepts an address in another language', { city: 'חיפה', text1: 'הרצל 5' }, undefined],
     ['shows an alert if the maps service doesn’t know the city', { city: 'Atlantis', text1: 'Herzl 5' }, 'city'],
     ['shows an alert if the maps service doesn’t know the address', { city: 'Haifa', text1: 'Nowhere 5' }, 'address'],
     [

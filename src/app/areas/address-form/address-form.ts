@@ -14,7 +14,7 @@ import { constructAdrsText1 } from '../address-parts';
 import { checkAddressFields } from '../address-text';
 import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
 import type { ChooseAddress } from '../choose-address/choose-address';
-import { AddressPlace, KnownField } from './address-place';
+import { AddressPlace, KnownField, sharesLetter } from './address-place';
 import { FIELDS, FieldKey, ORDERS, mergeAddressChanges, isSameAddress } from './fields';
 import { AddressRules, addressRules, formSettingsOf } from './rules';
 import type { FormAddress, Renaming } from './types';
@@ -547,9 +547,5 @@ function rename(addresses: (FormAddress | undefined)[], { field, from, to }: Ren
     if (field === 'street') each.text1 = each.text1?.replace(from, () => to);
   }
 }
-
-/** Whether the names have a letter in common. If not, they are in different scripts, such as "Haifa" and "חיפה". */
-const sharesLetter = (a: string, b: string) =>
-  (a.toLowerCase().match(/\p{L}/gu) ?? []).some(letter => b.toLowerCase().includes(letter));
 
 const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();

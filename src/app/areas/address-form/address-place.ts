@@ -207,10 +207,25 @@ export class AddressPlace {
       if (!field) continue;
       await this.updateFieldError(field);
       if (!this.formErrorCtrl[field]) continue;
+      if (field !== 'zipCode' && (await this.isKnownInOtherScript())) {
+        this.formErrorCtrl[field] = false;
+        continue;
+      }
       this.address[field] = '';
       return field;
     }
     return undefined;
+  }
+
+  /**
+   * Whether the maps service finds the address, but under names in another script. It suggests only names in the current
+   * language, but the address may have been entered in another one.
+   */
+  private async isKnownInOtherScript(): Promise<boolean> {
+    const address = this.valueAsSuggested('text1');
+    const { results } = await this.service.geocodeByGgMapApi({ address, languageId: this.config.language.id });
+    const [found] = results.map(toMapAddress);
+    return results.length === 1 && found.hasHouseNumberAndRoute && !sharesLetter(found.text1 + found.city, address);
   }
 
   /**
@@ -390,6 +405,10 @@ export class AddressPlace {
 
 const isSame = (a?: string | null, b?: string | null) =>
   (a ?? '').trim().toLowerCase() === (b ?? '').trim().toLowerCase();
+
+/** Whether the names have a letter in common. If not, they are in different scripts, such as "Haifa" and "חיפה". */
+export const sharesLetter = (a: string, b: string) =>
+  (a.toLowerCase().match(/\p{L}/gu) ?? []).some(letter => b.toLowerCase().includes(letter));
 
 /** Ignores spaces, and apostrophes, because a phone may write "l’Église" where the maps service has "l'Église". */
 const normalise = (text: string) => text.toLowerCase().replace(/[\s'‘’]/g, '');
