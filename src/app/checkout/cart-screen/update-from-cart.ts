@@ -206,9 +206,7 @@ export class UpdateFromCart {
     else if (isUpdateDialogOpen()) events.emit('order.update.timeslot.finish');
     else quietly(orders.openEditOrderDialog('FINISH', false, order.id));
     // If the cart's screen is open, it confirms the update itself.
-    if (!this.change && !this.state.is('app.cart')) {
-      void this.design.alert(`${translate('Your order')} ${translate('has been updated')}`);
-    }
+    if (!this.change && !this.state.is('app.cart')) void this.design.alert('Your order has been updated');
     events.emit('order.update.timeslot.refresh', { order: await refreshed });
   }
 }

@@ -119,7 +119,7 @@ export class OrderEnd {
    * reloads.
    */
   async showChange(params: RawParams, endEdit?: () => Promise<unknown>, receipt?: string): Promise<void> {
-    const title = `${translate('Your order')} ${translate('has been updated')}`;
+    const title = translate('Your order has been updated');
     await this.openConfirmation([endEdit ? CHANGED : APPROVED, params, title], endEdit, receipt);
   }
 
