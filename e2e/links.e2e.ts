@@ -65,7 +65,8 @@ test.describe('in a text that the phone app shows', () => {
     await page.goto('/about');
     await page.context().route('https://greenbasket.example/**', route => route.fulfill({ body: '' }));
     const browser = page.waitForEvent('popup');
-    await page.getByRole('link', { name: 'Conditions' }).click();
+    // The form appears only when the sanitiser is loaded.
+    await page.locator('form').getByRole('link', { name: 'Conditions' }).click();
     await expect(await browser).toHaveURL('https://greenbasket.example/specials');
     await expect(page).toHaveURL('/about');
   });
