@@ -42,6 +42,11 @@ describe('the sample back end', () => {
     }
   });
 
+  test('finds the area of an address, even if the city sounds like one of its streets', async () => {
+    const query = { deliveryTypeId: 1, languageId: 2, address: { text1: 'Sokolov St 5', city: 'Herzliya' } };
+    assert.equal((await get(`${branch}/areas`, query)).name, 'Herzliya');
+  });
+
   test('gives each sample shopper a separate list of credit cards', () => {
     const cards = demo.state.shoppers.map(({ creditCards }) => creditCards);
     assert.equal(new Set(cards).size, cards.length);

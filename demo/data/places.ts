@@ -76,8 +76,12 @@ export function findPlaces(query: string): Place[] {
   const named = cities.filter(each => has(text, each.names));
   const within = zipCity ? [zipCity] : named.length ? named : cities;
   const number = numbers.find(each => each < 1000);
+  // "Herzliya" contains "Herzl", the name of a street.
+  const rest = named
+    .flatMap(each => Object.values(each.names))
+    .reduce((left, name) => left.replace(name.toLowerCase(), ''), text);
   const streets = within.flatMap(city =>
-    city.streets.filter(each => has(text, each)).map(street => ({ city, street, number })),
+    city.streets.filter(each => has(rest, each)).map(street => ({ city, street, number })),
   );
   if (streets.length) return streets;
   if (zipCity) return [{ city: zipCity, isZipCode: !named.length }];
