@@ -4,6 +4,7 @@ const NIGHT = '2026-12-31T00:00:00.000Z';
 
 it.each([
   ['a numeric zip code becomes a text', { zipCode: 48104 }, { zipCode: '48104' }],
+  ['the floor and the house number stay numbers', { floor: 2, houseNumber: 14 }, { floor: 2, houseNumber: 14 }],
   [
     'numeric names in several languages become texts',
     { names: { 2: 365, 3: 'Nido' } },

@@ -4,7 +4,7 @@ const DATE =
 
 /** Names of fields that contain a text. It may consist of digits, such as a zip code with a leading zero. */
 const TEXT =
-  /^(short|long|subject|city|street|text\d|entry|floor|apartment)$|^(?!is).*(names?|title|text|description|comments?|address|phone|(phone|house|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|credential|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
+  /^(short|long|subject|city|street|text\d|entry|apartment)$|^(?!is).*(names?|title|text|description|comments?|address|phone|houseNum|(phone|building|account|card|auth)Num(ber)?|(bar|zip|area|country|building)code|token|credential|digits|reference|(local|personal|foreign|place|payer|app|trans|session|loyaltycard|campaign_)id)$/i;
 
 /**
  * Names of fields that contain a number, such as an id, a quantity or a price. Some lists of ids have a name that
