@@ -1,6 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { orderContentOf } from '../demo/checkout.ts';
 import type { Demo } from '../demo/server.ts';
+import { setPageVisibility } from '../scripts/households/device.ts';
 import {
   cartContents,
   expect,
@@ -52,9 +53,15 @@ function collectReleases(page: Page): string[] {
 
 test('if the response to an order is lost, products added afterwards stay in the cart', async ({ page, demo }) => {
   const before = await openSummary(page, demo);
+  const hidden = await page.context().newPage();
+  await hidden.goto('/');
+  await expect(hidden.getByRole('heading', { name: 'Home' })).toBeAttached();
+  await setPageVisibility(hidden, false);
   await loseOrderResponse(page);
   await placeOrderButton(page).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
+  // A tab that the shopper doesn't see leaves the confirmation to the visible one.
+  await hidden.evaluate(() => dispatchEvent(new Event('online')));
   await message(page).getByRole('button', { name: 'Retry' }).click();
   await expect(message(page)).toContainText('Your last order is being looked for');
   await message(page).getByRole('button', { name: 'close' }).click();

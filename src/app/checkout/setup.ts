@@ -80,7 +80,12 @@ function watchPendingOrders(): void {
   };
   const settleQuietly = () => void quietly(settlePendingOrder());
   settleQuietly();
-  addEventListener('online', settleQuietly);
+  // The tab that finds the order shows its confirmation, so a hidden tab doesn't look for it until it becomes visible.
+  const settleWhenVisible = () => {
+    if (document.hidden) document.addEventListener('visibilitychange', settleWhenVisible, { once: true });
+    else settleQuietly();
+  };
+  addEventListener('online', settleWhenVisible);
   events.on('login', settleQuietly);
   const showOrdered = async (orderId: number, cartId: number) => {
     // What the shopper has entered for this order must not go into the next one.

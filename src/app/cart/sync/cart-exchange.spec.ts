@@ -108,9 +108,9 @@ it.each([
   expect([requests.at(-1)!.data!.skipActiveProductsValidation, reloadArea.mock.calls.length]).toEqual(expected);
 });
 
-it('reads the cart again before it sends a change if the request for the area in the account was slow', async () => {
+it('sends a change even if the account doesn’t respond, but first reads the cart again', async () => {
   localStorage.setItem('serverCartId', '7');
-  const reloadArea = () => new Promise<void>(resolve => setTimeout(resolve, 30_000));
+  const reloadArea = () => new Promise<void>(() => undefined);
   let quantity = 1;
   const { cart, requests } = createCart({
     locals: { userId: 3 },
@@ -123,9 +123,9 @@ it('reads the cart again before it sends a change if the request for the area in
     },
     providers: [{ provide: User, useValue: { settings: { id: 3, areaId: 100 }, reloadArea } }],
   });
-  await pass(1000);
+  await pass(8000);
   cart.plusQuantity(cart.lines['10']);
-  await pass(10_000);
+  await pass(1000);
   // Meanwhile, another device adds four more.
   quantity = 5;
   await pass(30_000);

@@ -10,6 +10,7 @@ import { Events } from '../../frame/events';
 import { quietly } from '../../frame/quietly';
 import { Destination } from '../../frame/routing/destination';
 import { succeeds } from '../../frame/succeeds';
+import { wait } from '../../frame/wait';
 import { ShopperCoupons } from '../../loyalty/shopper-coupons';
 import { CartLines } from '../cart-lines';
 import { isActiveProductLine } from '../line';
@@ -36,6 +37,8 @@ type Timer = ReturnType<typeof setTimeout>;
 
 const CARTS = '/v2/retailers/:rid/branches/:bid/carts';
 const SHOW_CHANGED_FOR = 3000;
+/** How long a change of the cart waits at most for the area in the shopper's account, in milliseconds. */
+const AREA_WITHIN = 5000;
 
 /** Whether the current branch doesn't sell the line's product, as far as this device knows. */
 const isUnsold = (line: CartLine): boolean =>
@@ -132,13 +135,15 @@ export class CartExchange {
     const area = this.chosenArea();
     const isUnchecked = () => !options.isPress || this.keepsInactiveLines(options) || this.isOnlyLooking;
     const unsold = this.held.all.filter(line => isUnsold(line) && !this.areaCheckedFor.has(line));
-    if (locals.userId && !isUnchecked() && unsold.length) {
+    let isUnsure = false;
+    if (locals.userId && !isUnchecked() && !isPaying(this.destination) && unsold.length) {
       // On another device, the shopper may have moved to the branch that sells these products.
-      if (await succeeds(this.user.reloadArea())) unsold.forEach(line => this.areaCheckedFor.add(line));
+      isUnsure = !(await Promise.race([succeeds(this.user.reloadArea()), wait(AREA_WITHIN)]));
+      if (!isUnsure) unsold.forEach(line => this.areaCheckedFor.add(line));
       // If that was slow, another device may have changed the cart, so it has to be read before the changes are sent.
       if (!this.changes.known.isCurrent) this.changes.postpone(sent);
     }
-    const keepsUnsold = isUnchecked() || undefined;
+    const keepsUnsold = isUnsure || isUnchecked() || undefined;
     const data: ServerCartRequest = {
       lines: [...sent.changes.values()].map(({ line }) => line),
       ...(cartToDelete && cartToDelete !== cartId && { deleteCart: cartToDelete, merge: !!mergeDeletedCart }),

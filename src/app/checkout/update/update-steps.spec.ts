@@ -1,9 +1,10 @@
 import { TestBed } from '@angular/core/testing';
-import { StateService, TransitionService } from '@uirouter/angular';
+import { StateService, TransitionService, UIRouterGlobals } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { OrderEdit } from '../../orders/edit/order-edit';
+import { UpdateOrderFinishCtrl } from './finish/finish';
 import { UpdateDraft } from './update-draft';
 import { UpdateSteps } from './update-steps';
 
@@ -23,6 +24,7 @@ describe('the payment screen for an edited order', () => {
         { provide: Session, useValue: { getUserLoginData: () => ({ uid: 1 }) } },
         { provide: StateService, useValue: { go } },
         { provide: TransitionService, useValue: { onStart: () => () => undefined } },
+        { provide: UIRouterGlobals, useValue: { params: {} } },
         { provide: UpdateDraft, useValue: { isEdit: true, order: { id: 5 }, updateType: { exitState: 'app.cart' } } },
       ],
     });
@@ -54,6 +56,16 @@ describe('the payment screen for an edited order', () => {
     steps.isSending = false;
     await update();
     expect(go).toHaveBeenCalledOnce();
+  });
+
+  it('keeps showing the confirmation of an update that was found only after its response got lost', async () => {
+    const { close, go } = start();
+    close();
+    isHeld = false;
+    TestBed.runInInjectionContext(() => new UpdateOrderFinishCtrl());
+    TestBed.inject(Events).emit('cart.update.complete', {});
+    await Promise.resolve();
+    expect(go).not.toHaveBeenCalled();
   });
 
   it('doesn’t send the changed order after the shopper has left the screen', () => {

@@ -23,12 +23,15 @@ import { UpdateSteps } from '../update-steps';
   `,
 })
 export class UpdateOrderFinishCtrl {
+  private readonly draft = inject(UpdateDraft);
   private readonly params = inject(UIRouterGlobals).params;
   protected readonly orderId = Number(this.params['order']);
   protected readonly isPickAndGo = !!this.params['isPickAndGo'];
-  protected readonly showEditOrder = inject(UpdateDraft).isEdit && !this.isPickAndGo;
+  protected readonly showEditOrder = this.draft.isEdit && !this.isPickAndGo;
 
   constructor() {
+    // If the response got lost, and the update was found only later, the draft still has the order.
+    this.draft.order = null;
     inject(UpdateSteps).setStep({});
   }
 }
