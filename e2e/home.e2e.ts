@@ -156,6 +156,14 @@ test('if the content of the home screen fails to load, “Retry” loads it', as
   }).toPass({ timeout: 30_000 });
 });
 
+test('the home screen shows its own buttons if the back end leaves out whether the retailer has shortcuts', async ({
+  page,
+}) => {
+  await page.route(/has-mobile-carousel/, route => route.fulfill({ json: {} }));
+  await page.goto('/');
+  await expect(page.getByRole('link', { name: 'Departments' })).toBeVisible();
+});
+
 test('a filter for the whole shop also applies to the products on the home screen', async ({ page }) => {
   await page.goto('/');
   const strip = block(page, 'Breakfast');

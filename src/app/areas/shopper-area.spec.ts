@@ -11,19 +11,18 @@ import { ShopperArea } from './shopper-area';
 
 it.each([
   ['a delivery area', { deliveryTypeId: 1, branch: { id: 3 } }, { deliveryTypeId: [1, 5], branchId: 3 }],
-  ['a pickup point', { deliveryTypeId: 2 }, { deliveryTypeId: [2], branchId: null }],
+  ['a pickup point of the current branch', { deliveryTypeId: 2 }, { deliveryTypeId: [2], branchId: 4 }],
+  ['a pickup point of an unknown branch', { deliveryTypeId: 2, branch: undefined }, { branchId: null }],
 ] as const)('when the shopper chooses %s, sends it to the back end', async (_, area, sent) => {
   const request = vi.fn(async (_request: { data: object }) => ({}));
+  const known = { retailer: { settings: {} }, settings: {}, branch: { id: 4 }, getUserLoginData: () => ({ uid: 5 }) };
   TestBed.configureTestingModule({
     providers: [
       { provide: Api, useValue: { request } },
-      ...[BranchChoice, Cart, ChosenArea, Config, Session, User].map(provide => ({
-        provide,
-        useValue: { retailer: { settings: {} } },
-      })),
+      ...[BranchChoice, Cart, ChosenArea, Config, Session, User].map(provide => ({ provide, useValue: known })),
     ],
   });
-  await TestBed.inject(ShopperArea).setUserArea({ id: 10, name: 'Haifa', ...area }, 5);
+  await TestBed.inject(ShopperArea).storeInAccount({ id: 10, name: 'Haifa', ...area });
   expect(request.mock.calls[0][0].data).toMatchObject({ ...sent, areaId: 10, cartId: null });
 });
 

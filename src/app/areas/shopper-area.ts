@@ -52,9 +52,11 @@ export class ShopperArea {
     // products in the cart.
     if (!uid) return onDevice.setItem('guestsArea', this.cart.totalLinesWithoutCoupon() ? 'used' : 'chosen');
     this.user.settings.areaId = area.id;
+    // An area from the branch's own list doesn't say which branch that is.
+    const place = { branch: this.chosen.branch, ...area };
     // If the request fails, `guestsArea` stays on the device. If it is "used", the next update of the cart repeats the
     // request.
-    if (await succeeds(this.setUserArea(area, uid, { fireAndForgot: true }))) onDevice.removeItem('guestsArea');
+    if (await succeeds(this.setUserArea(place, uid, { fireAndForgot: true }))) onDevice.removeItem('guestsArea');
   }
 
   /** Sends the shopper's area to the back end. Without `userId`, only updates the delivery fee of the current cart. */

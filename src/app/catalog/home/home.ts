@@ -238,9 +238,9 @@ export class HomeCtrl implements DoCheck {
    */
   private async hideButtonsIfReplaced(): Promise<void> {
     const url = '/v2/retailers/:rid/home-page-components/has-mobile-carousel';
-    const answer = this.api.request<{ hasComponent: boolean }>({ url }, { fireAndForgot: true });
+    const answer = this.api.request<{ hasComponent?: boolean } | null>({ url }, { fireAndForgot: true });
     this.hideNavigationButtons = await answer.then(
-      ({ hasComponent }) => hasComponent,
+      found => !!found?.hasComponent,
       () => false,
     );
   }

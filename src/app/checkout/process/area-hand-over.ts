@@ -46,7 +46,7 @@ export class AreaHandOver {
     if (!isOtherRetailer) {
       // Add what the app knows of the area, because the back end's response may contain only its id.
       const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
-      await this.area.setUserArea({ ...known, ...area }, this.session.getUserLoginData()?.uid);
+      await this.area.setUserArea({ ...known, ...area, branchId }, this.session.getUserLoginData()?.uid);
     }
     // Find the parts of the address, such as the street, to fill in the address form later. Continue without them if
     // this fails.
