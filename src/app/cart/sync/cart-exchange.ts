@@ -4,6 +4,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
 import { retryOutages } from '../../frame/api/at-last';
 import type { HttpOptions } from '../../frame/api/http';
+import type { RequestError } from '../../frame/api/types';
 import { Config } from '../../frame/config/config';
 import type { Area, Branch } from '../../frame/config/types';
 import { Events } from '../../frame/events';
@@ -115,7 +116,12 @@ export class CartExchange {
     // Requests the cart from the branch in the shopper's account. For the current branch, the back end would remove
     // products that this branch doesn't sell, and this request has no option to prevent that.
     const url = isInOtherBranch ? CARTS.replace(':bid', String(branchInAccount!.id)) : CARTS;
-    const answer = await this.requestCart({ url, params: { trafficParams: this.trafficParams } }, locals);
+    const http = { url, params: { trafficParams: this.trafficParams } };
+    const answer = await this.requestCart(http, locals).catch((error: RequestError): ServerCartAnswer => {
+      // The shopper has no cart yet.
+      if ([403, 404].includes(error.statusCode)) return {};
+      throw error;
+    });
     sent.hasNext ||= this.needsPricing(locals) || (isInOtherBranch && !!answer?.cart);
     return answer;
   }

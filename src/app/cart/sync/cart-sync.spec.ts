@@ -259,6 +259,16 @@ it('stores the id of a new cart at once, even if the next request fails', async 
   expect(localStorage.getItem('serverCartId')).toBe('7');
 });
 
+it.each([403, 404])('creates a shopper’s first cart, also if the search for it returns status %i', async status => {
+  const answers = [() => failure(status, { error: 'Cart not found' })];
+  const answer = async () => (answers.shift() ?? (() => server(line(1, 1))))();
+  const { cart, requests } = createCart({ locals: { userId: 3 }, answer });
+  await pass(0);
+  await cart.addLine({ product: product(1) });
+  await pass(600);
+  expect(requests.map(({ method = 'GET' }) => method)).toEqual(['GET', 'POST']);
+});
+
 it('if creating a shopper’s cart gets no response, looks for that cart before creating another', async () => {
   const answers = [() => ({}), () => failure(0), () => server(line(1, 1))];
   const { cart, requests } = createCart({

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../testing/cart';
 import { AddressPlace } from '../../areas/address-form/address-place';
 import { AddressService } from '../../areas/address-service';
+import { ChosenArea } from '../../areas/chosen-area';
 import { ChooseAreaDialog } from '../../areas/choose-area-dialog';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { DeliveryMode } from '../../areas/delivery-mode';
@@ -252,10 +253,14 @@ it.each<[string, Setup, boolean]>([
 });
 
 it('uses the shopper’s current area if it delivers to the address, otherwise the first area that does', async () => {
-  const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const }));
+  // `times` may contain only the express slot.
+  const all = { localDelivery: { 1: [] } };
+  const slots = { times: { localDelivery: {} }, timesObject: { times: all } };
+  const areas = [1, 2, 3].map(id => ({ id, name: `Area ${id}`, deliveryTypeId: 1 as const, ...slots }));
   const { delivery, draft } = await create({ answer: { areas } });
   await delivery.getDeliveryTimes();
   expect([draft.timesDetails?.branchArea?.area.id, delivery.areas.length]).toEqual([2, 3]);
+  expect(draft.timesDetails?.branchArea?.times).toEqual(all);
   areas.splice(1, 1);
   await delivery.getDeliveryTimes();
   expect(draft.timesDetails?.branchArea?.area.id).toBe(1);
@@ -306,6 +311,15 @@ it('replaces the area’s delivery fee in the cart with the fee of the chosen sl
       [DELIVERY, 91, 1],
     ].toSorted(),
   );
+});
+
+it('names the only pickup point by its branch’s address, and others by their names', async () => {
+  const area = { id: 2, name: 'Pickup', deliveryTypeId: 2 as const };
+  const { delivery } = await create({ times: { branchArea: { area } } });
+  Object.assign(TestBed.inject(ChosenArea), { branch: { location: 'Carmel 3', city: 'Haifa' } });
+  expect(delivery.pickupPlace).toBe('Carmel 3, Haifa');
+  delivery.setAreas([area, { ...area, id: 3 }]);
+  expect(delivery.pickupPlace).toBe('Pickup');
 });
 
 it('a pickup at the only pickup point costs no delivery fee, even before a time is chosen', async () => {

@@ -26,7 +26,7 @@ import { quietly } from '../../frame/quietly';
 import { FRESH_MS } from '../../frame/when-back';
 import { OrderDraft } from '../order-draft';
 import { STEPS } from '../step-order';
-import { findChosenSlot, hasFreeExpressSlot, isChosenTimeAvailable, keepLaterDays } from '../times/slots';
+import { findChosenSlot, hasFreeExpressSlot, isChosenTimeAvailable, keepLaterDays, timesIn } from '../times/slots';
 import type { BranchArea, ValidationResult } from '../types';
 import { AreaHandOver, HandedArea } from './area-hand-over';
 import { AREA_TYPES, addressLine, slotQuery } from './slot-query';
@@ -300,6 +300,13 @@ export class CheckoutDelivery {
     return addressLine(this.draft.addressDetails ?? {}, this.config);
   }
 
+  /** Where the shopper can pick up the order. */
+  get pickupPlace(): string {
+    if (this.areas.length) return this.draft.timesDetails?.branchArea?.area.name ?? '';
+    const { location = '', city = '' } = this.chosen.branch ?? {};
+    return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
+  }
+
   /**
    * Returns whether the cart reaches the area's minimum order total. Shows an alert if it doesn't. Pick-and-go orders
    * have no minimum.
@@ -459,6 +466,3 @@ export class CheckoutDelivery {
 }
 
 const countNumbers = (line?: string | null) => line?.match(/\d+/g)?.length ?? 0;
-
-/** Returns the slots of an area. The back end sends them in one of these two fields. */
-const timesIn = ({ times, timesObject }: AreaTimes) => times ?? timesObject?.times;

@@ -1,6 +1,5 @@
 import { Component, DestroyRef, inject } from '@angular/core';
 import { AnchorUISref, UISref } from '@uirouter/angular';
-import { ChosenArea } from '../../areas/chosen-area';
 import { User } from '../../account/user';
 import { DELIVERY_PROVIDERS } from '../../areas/enums';
 import { Cart } from '../../cart/cart';
@@ -41,7 +40,6 @@ import { SummaryRows, SummaryTotal } from './summary-rows';
   host: { class: 'stack' },
 })
 export class CheckoutSummaryCtrl {
-  private readonly chosen = inject(ChosenArea);
   protected readonly cart = inject(Cart);
   protected readonly config = inject(Config);
   private readonly delivery = inject(CheckoutDelivery);
@@ -121,9 +119,9 @@ export class CheckoutSummaryCtrl {
 
   /** The delivery address, or the pickup point. */
   protected get place(): string {
-    const { addressDetails: { apartment, city, text2 } = {}, isDelivery, timesDetails } = this.draft;
-    if (!isDelivery) return timesDetails?.branchArea?.area.name ?? this.chosen.branch?.location ?? '';
-    const { streetLine } = this.delivery;
+    const { addressDetails: { apartment, city, text2 } = {}, isDelivery } = this.draft;
+    const { pickupPlace, streetLine } = this.delivery;
+    if (!isDelivery) return pickupPlace;
     const home = apartment && `${translate('Apartment')} ${apartment}`;
     return [streetLine, home, text2, streetLine?.includes(city || ' ') ? '' : city].filter(Boolean).join(', ');
   }

@@ -1,9 +1,12 @@
 import { DELIVERY_CHOICES, DELIVERY_TIMES_TYPES, DeliveryChoice } from '../../areas/enums';
-import type { SlotDay, TimeSlot, Times } from '../../areas/types';
+import type { AreaOfTimes, SlotDay, TimeSlot, Times } from '../../areas/types';
 import type { BranchArea, TimesDetails } from '../types';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
+
+/** Returns all slots of an area in the list `areas` of a response. Its field `times` may contain only the express slot. */
+export const timesIn = ({ times, timesObject }: AreaOfTimes): Times | undefined => timesObject?.times ?? times;
 
 /** Returns how an area delivers: itself, by a carrier, or both. */
 export const deliveryChoicesOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [

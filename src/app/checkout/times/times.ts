@@ -36,7 +36,7 @@ import { STEPS } from '../step-order';
 import type { BranchArea, TimesDetails, ValidationResult } from '../types';
 import { ExpressFit } from './express-fit';
 import { findItemsLimitProblem } from './items-limit';
-import { findChosenSlot, findChosenDay, hasFreeExpressSlot, putTypeFirst, deliveryChoicesOf } from './slots';
+import { findChosenSlot, findChosenDay, hasFreeExpressSlot, putTypeFirst, deliveryChoicesOf, timesIn } from './slots';
 
 const { LOCAL_DELIVERY, SHIPPING } = DELIVERY_CHOICES;
 const { REGULAR, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY } = DELIVERY_TIMES_TYPES;
@@ -268,7 +268,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (!answer || this.destroyRef.destroyed || branchArea !== this.details.branchArea || last !== days.at(-1))
       return false;
     const listed = answer.area.areas?.find(({ id }) => id === branchArea?.area.id);
-    const more = (listed?.times ?? listed?.timesObject?.times ?? answer.times)?.localDelivery?.[REGULAR] ?? [];
+    const more = (listed ? timesIn(listed) : answer.times)?.localDelivery?.[REGULAR] ?? [];
     days.push(...sortSlots(more, !!this.config.retailer!.twoHourLaw && this.draft.isDelivery));
     return more.length > 0;
   }
@@ -288,14 +288,6 @@ export class CheckoutTimesCtrl implements DoCheck {
     const { deliveryProviderId, providerExtraData } = this.details.branchArea?.area ?? {};
     const isAsked = deliveryProviderId === DELIVERY_PROVIDERS.MANUAL && providerExtraData?.showShippingInputAtCheckout;
     return isAsked ? providerExtraData : undefined;
-  }
-
-  /** Where the shopper can pick up the order. */
-  protected get pickupPlace(): string {
-    const { branch } = this.chosen;
-    if (this.delivery.areas.length) return this.details.branchArea?.area.name ?? '';
-    const { location = '', city = '' } = branch ?? {};
-    return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
   }
 
   /** Returns the fee of a delivery that has no fixed slot, but arrives within some days. Returns 0 if it is free. */
