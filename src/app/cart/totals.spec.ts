@@ -175,6 +175,15 @@ describe('the totals of a cart', () => {
     expect(lines[0].gifts[0].promotion.loyalty).toEqual(['Colleague-7']);
   });
 
+  it('list the discount of a loyalty club, even if the product has another discount', () => {
+    const ofClub = (id: number) => gift({ promotion: { id, loyalty: [id] } });
+    const { loyaltyClubs } = total([
+      [{}, { totalGifts: 2, totalClubsGifts: 2, gifts: [gift(), ofClub(7)] }],
+      [{}, { totalGifts: 2, gifts: [ofClub(8)] }],
+    ]).total;
+    expect(loyaltyClubs).toEqual({ 7: expect.objectContaining({ clubGiftsWithTax: 2 }) });
+  });
+
   it('say which types of product tags all products in the cart share', () => {
     const tags = (...types: number[]) => ({
       product: { ...product(1), productTagsData: types.map(typeId => ({ id: 1, typeId, isActive: true })) },

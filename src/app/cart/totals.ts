@@ -135,8 +135,8 @@ function addColleagueGifts(line: CartLine, record: Totals): void {
 }
 
 function addClubGifts(line: CartLine, record: Totals): void {
-  const club = line.gifts[0]?.promotion.loyalty?.[0];
-  if (club === undefined) return;
+  const club = line.gifts.flatMap(({ promotion }) => promotion.loyalty ?? []).at(0);
+  if (club === undefined || !line.totalClubsGifts) return;
   const gifts = ((record.loyaltyClubs ??= {})[club] ??= zeroAmounts('clubGifts'));
   for (const form of AMOUNT_FORMS) gifts[`clubGifts${form}`] += line[`totalClubsGifts${form}`];
 }

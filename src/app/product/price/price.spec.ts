@@ -42,6 +42,13 @@ it.each<[string, Partial<Product>, object, object, string]>([
     { showPriceWithoutBottleDeposit: true },
     '3 for $57.00',
   ],
+  [
+    'shows the price per 100 ml of a pack',
+    { ...can, branch: { packPrice: 9.9 } },
+    { price: 6.6, packQuantity: 3 },
+    {},
+    '3 for $9.90 $1.00 per 100 ml',
+  ],
   ['shows the sale price per 100 ml', can, { price: 6.6, salePrice: 3.3 }, {}, '$3.30 $6.60 $1.00 per 100 ml'],
   [
     'shows the regular price per 100 ml if the retailer’s settings say so',

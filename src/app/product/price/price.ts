@@ -79,10 +79,11 @@ export class QvPrice {
     }
     if (!product?.weight || !shouldNormalizePrice || !this.showNormalizePrice() || this.showMeasure()) return '';
     const pieces = (product.numberOfItems || 1) * ((product.isCaseMode && product.branch?.case?.items) || 1);
+    const price = this.pack(this.price()) / (this.packQuantity() || 1);
     const sale = this.salePrice();
     const isUsual = !!sale && isShowOriginalPriceEnabled();
     const text = qvUnitsPrice(
-      isUsual ? this.price() : sale || this.price(),
+      isUsual ? price : sale || price,
       product.weight * pieces,
       name(unitNames(product)),
       undefined,
