@@ -52,7 +52,7 @@ export function accountRoutes(api: Routes, state: State): void {
           password: maybe(text),
           phones: maybe(table(phone)),
           addresses: maybe(list(anything)),
-          // The app sends the following fields after an order, so that the next order begins with them.
+          // The app sends the following fields with an order, so that the next order begins with them.
           address: maybe(anything),
           storeCreditAccountNumber: maybe(orNull(text)),
           paypalAccount: maybe(anything),
@@ -70,7 +70,7 @@ export function accountRoutes(api: Routes, state: State): void {
       if (policyApproval) user.policyApprovalTime = state.now().toISOString();
       if (birthDate !== undefined) user.dateOfBirth = birthDate;
       if (phones) {
-        // After an order, the app sends only the mobile phone. The shopper's other phones stay.
+        // With an order, the app sends only the mobile phone. The shopper's other phones stay.
         const kept = Object.fromEntries((user.phones ?? []).map(each => [each.typeVal, each]));
         user.phones = Object.entries({ ...kept, ...phones })
           .map(([type, each]) => ({ ...each, typeVal: Number(type) }) as Phone)

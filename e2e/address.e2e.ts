@@ -1,6 +1,16 @@
 import type { Page } from '@playwright/test';
 import { fakeShell } from './phone.ts';
-import { expect, clickLink, nextButton, shopWithRice, savePlaceOnMap, test, type } from './shop.ts';
+import {
+  chooseMorningSlot,
+  clickLink,
+  expect,
+  nextButton,
+  placeOrderButton,
+  savePlaceOnMap,
+  shopWithRice,
+  test,
+  type,
+} from './shop.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name });
 const verified = {
@@ -45,6 +55,45 @@ test('in the checkout, a new shopper only has to enter a phone number, a street 
   await page.goBack();
   await expect(page.getByLabel('House number')).toHaveValue('12');
   await expect(page.getByLabel('Mobile')).toHaveValue('0501234567');
+});
+
+test('a new shopper’s account has their phone number and address before the order is paid', async ({ page, demo }) => {
+  const gal = demo.state.shoppers.at(-1)!;
+  const contacts: unknown[] = [];
+  page.on('request', request => {
+    const { addresses, phones } = gal;
+    if (/_checkout(\?|$)/.test(request.url())) contacts.push([phones?.[0]?.phoneNumber, addresses?.[0]?.text1]);
+  });
+  await page.goto('/cart/checkout/delivery/address');
+  await type(page.getByLabel('Mobile'), '0501234567');
+  await field(page, 'Street').fill('diz');
+  await page.getByRole('option', { name: 'Dizengoff St' }).tap();
+  await page.getByLabel('House number').fill('12');
+  await nextButton(page).click();
+  await chooseMorningSlot(page, demo);
+  await nextButton(page).click();
+  await page.getByRole('radio', { name: 'Call me' }).click();
+  await nextButton(page).click();
+
+  demo.fail('/users/700', 0);
+  await placeOrderButton(page).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  expect(contacts).toEqual([]);
+  demo.fail('/users/700', 200);
+  demo.fail('/_checkout', 400, { paymentError: true, error: 'Refused' });
+  await placeOrderButton(page).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  demo.fail('/_checkout', 200);
+  // The order itself has changed the account, so the checkout mustn't start again.
+  const read = page.waitForResponse(/\/users\/700\?/);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await read;
+  await clickLink(page, '/cart');
+  await page.getByRole('button', { name: /^Checkout/ }).click();
+  await expect(page).toHaveURL(/summary$/);
+  await placeOrderButton(page).click();
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
+  expect(contacts).toEqual(Array(2).fill(['0501234567', 'Dizengoff St 12']));
 });
 
 test('the house number can be typed with Arabic digits', async ({ page }) => {

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
 import {
   cartContents,
+  collectQueries,
   expect,
   nextButton,
   placeOrderButton,
@@ -51,8 +52,11 @@ test('a business customer can order only from their branch, and up to their cred
   await tapCheckout(page, dialog.getByLabel('Email'));
   await dialog.getByLabel('Email').fill(office.email);
   await dialog.locator('[type=password]').fill(office.password);
+  const accounts = collectQueries(page, /\/users\/502$/);
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await dialog.getByText('₪ 1840.50').waitFor();
+  // After a login, the back end has to update the credit.
+  expect(accounts[0]).toMatchObject({ refreshObligo: 'true' });
   await greeting.click();
   await page.getByText('Home delivery').click();
   expect(await page.evaluate(() => localStorage['zentaroBranchId'])).toBe('1');

@@ -151,8 +151,14 @@ test('the order summary updates its total when the shopper returns to the tab', 
   const [cart] = [...demo.state.carts.values()].filter(({ owner }) => owner === 501);
   const [rice] = [...cart.lines.values()].filter(({ type }) => type === 1);
   rice.quantity = 11;
+  const methods: unknown[] = [];
+  page.on('request', each => /\/carts\//.test(each.url()) && methods.push(each.postDataJSON().paymentMethodId));
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(total).toHaveText('₪183.80');
+  await placeOrderButton(page).click();
+  await expect(page.getByText('thank you for shopping at')).toBeVisible();
+  // Without the payment method, the back end may leave out a discount that the summary has shown.
+  expect(methods.slice(0, 2)).toEqual([1, 1]);
 });
 
 test('if the chosen delivery slot is taken, the shopper can place the order with another', async ({ page, demo }) => {
@@ -219,7 +225,7 @@ test.describe('paying with a digital wallet in another window', () => {
     await expect.poll(() => page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
   });
 
-  test('if the shopper opens a second wallet window, they can’t pay in the first one', async ({
+  test('the order is confirmed even if the shopper opens a second wallet window, but pays in the first one', async ({
     page,
     demo,
     inApp,
@@ -234,10 +240,16 @@ test.describe('paying with a digital wallet in another window', () => {
     await first.getByLabel('Phone number').fill('0501234567');
     const again = page.context().waitForEvent('page');
     await page.getByRole('button', { name: 'Place order using Bit' }).click();
-    await (await again).getByLabel('Phone number').waitFor();
+    const second = await again;
+    await second.getByLabel('Phone number').fill('0501234567');
     await first.getByRole('button', { name: 'Pay' }).click();
-    await expect(first.getByLabel('Phone number')).toBeHidden();
-    expect(ordersSince(demo, before)).toEqual([]);
+    await expect(first.getByText('thank you for shopping at')).toBeVisible();
+    await first.close();
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(page.getByText('thank you for shopping at')).toBeVisible();
+    await second.getByRole('button', { name: 'Pay' }).click();
+    await expect(second.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
+    expect(ordersSince(demo, before)).toHaveLength(1);
   });
 
   test('the shopper can choose another delivery slot if the chosen one has just been taken', async ({ page, demo }) => {

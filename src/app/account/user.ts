@@ -86,7 +86,7 @@ export class User {
    * above, never reloads the app.
    */
   async reloadArea(): Promise<void> {
-    const { id, areaId, areaName } = await this.requestSettings({ fireAndForgot: true });
+    const { id, areaId, areaName } = await this.requestSettings({ fireAndForgot: true }, false);
     if (id === this.settings.id) Object.assign(this.settings, { areaId, areaName });
   }
 
@@ -186,10 +186,10 @@ export class User {
     return this.settings;
   }
 
-  private requestSettings(options?: ApiOptions): Promise<UserSettings> {
+  private requestSettings(options?: ApiOptions, refreshObligo = this.refreshObligo): Promise<UserSettings> {
     const http = {
       url: 'retailers/:rid/users/:uid',
-      params: { branchId: this.chosen.branch?.id, refreshObligo: this.refreshObligo },
+      params: { branchId: this.chosen.branch?.id, refreshObligo },
       headers: { 'api-version': '2.0' },
     };
     return this.api.request(http, options);

@@ -111,6 +111,11 @@ export class Cart {
     return this.server.timeTravel;
   }
 
+  /** Lets the back end price the cart for this payment method, until it is set to undefined. */
+  set paymentMethodId(id: number | undefined) {
+    this.server.paymentMethodId = id;
+  }
+
   /**
    * Whether the back end's cart has been read. False again after a switch to another cart, until that has been read.
    */

@@ -129,4 +129,6 @@ it.each<[string, (shop: ReturnType<typeof openShop>) => unknown, boolean]>([
   expect(await hasMoved()).toBe(false);
   elsewhere = () => change(shop);
   expect(await hasMoved()).toBe(isOther);
+  await TestBed.inject(DraftOrigin).acceptOwnChange();
+  expect(await hasMoved()).toBe(false);
 });

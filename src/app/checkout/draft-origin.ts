@@ -7,6 +7,7 @@ import { DeliveryMode } from '../areas/delivery-mode';
 import { CHECKOUT_METHODS, CheckoutMethod } from '../areas/enums';
 import { Cart } from '../cart/cart';
 import { quietly } from '../frame/quietly';
+import { succeeds } from '../frame/succeeds';
 import { removeStoredDetails } from './address/given-details';
 import { type MadeFrom, OrderDraft } from './order-draft';
 
@@ -34,6 +35,12 @@ export class DraftOrigin {
   private readonly user = inject(User);
 
   /**
+   * The name, address and phones in the account when the checkout opens. If they change before it closes,
+   * `resetOutdatedDraft` has to notice that, too.
+   */
+  private home?: string;
+
+  /**
    * Call this when the checkout opens. When it closes with an unfinished order, notes the cart, area and account for
    * which the order was prepared. `resetOutdatedDraft` later compares them with the current ones.
    *
@@ -41,17 +48,24 @@ export class DraftOrigin {
    * checkout opened.
    */
   trackDraftBasis(destroyRef: DestroyRef): () => Promise<boolean> {
-    // The name, address and phones in the account when the checkout opens. If they change before it closes,
-    // `resetOutdatedDraft` has to notice that, too.
-    const { home } = this.currentBasis;
+    this.home = this.currentBasis.home;
     this.draft.madeFrom = undefined;
     destroyRef.onDestroy(() => {
-      if (this.draft.method) this.draft.madeFrom = { ...this.currentBasis, home };
+      if (this.draft.method) this.draft.madeFrom = { ...this.currentBasis, home: this.home };
     });
     return async () => {
       await quietly(this.user.reloadInBackground());
-      return hasChanged(home, this.currentBasis.home);
+      return hasChanged(this.home, this.currentBasis.home);
     };
+  }
+
+  /**
+   * Call this when the checkout itself has changed the address or phones in the account. Reloads the account, so that
+   * the change doesn't count as one of another device.
+   */
+  async acceptOwnChange(): Promise<void> {
+    this.home = undefined;
+    if (await succeeds(this.user.reloadInBackground())) this.home = this.currentBasis.home;
   }
 
   /**

@@ -36,7 +36,6 @@ export class MembershipSync {
   async syncLoyaltyMembership(force?: boolean): Promise<void> {
     const { retailer } = this.config;
     if (!retailer || !this.session.getUserLoginData()) return;
-    this.user.refreshObligo = true;
     const settings = await this.user.getUserSettings();
     // Without an id, the account couldn't be loaded. The shopper may already be a member, so isn't asked to join.
     if (!settings.id || (await this.loyaltyFrame.showIfMustJoin(settings))) return;

@@ -22,6 +22,9 @@ export const setup: (Provider | EnvironmentProviders)[] = [
   provideAppInitializer(() => {
     const injector = inject(Injector);
     const syncMembership = async (force?: boolean) => {
+      // The next request for the account has to contain this. Other code may send that request before the part below
+      // has loaded.
+      user.refreshObligo = true;
       const { MembershipSync } = await fetchPart(() => import('./membership-sync'));
       await injector.get(MembershipSync).syncLoyaltyMembership(force);
     };

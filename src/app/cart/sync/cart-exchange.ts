@@ -69,6 +69,8 @@ export class CartExchange {
   private isOrderKnown = false;
   /** The date for which the back end prices the cart, if not for today. */
   timeTravel?: TimeTravel;
+  /** The payment method for which the back end prices the cart, while the shopper sees the summary of their order. */
+  paymentMethodId?: number;
   /** Whether prices ignore the shopper's loyalty clubs. */
   isLoyaltyDisabled = false;
   /** The value of `User.timesRead` at the last response. */
@@ -136,7 +138,7 @@ export class CartExchange {
 
   private async sendChanges(sent: Sent, options: SendOptions, locals: CartLocals): Promise<ServerCartAnswer> {
     const { cartId, editOrderId, timeTravel, trafficParams } = this;
-    const { cartToDelete, mergeDeletedCart, paymentMethodId, originatedId, source } = options;
+    const { cartToDelete, mergeDeletedCart, paymentMethodId = this.paymentMethodId, originatedId, source } = options;
     await this.chosen.waitForBranchId();
     const area = this.chosenArea();
     const isUnchecked = () => !options.isPress || this.keepsInactiveLines(options) || this.isOnlyLooking;

@@ -165,7 +165,7 @@ export class UpdateFromCart {
       const payment: OrderPayment = { cvv, methodId: CREDIT_CARD, typeId: CREDIT, creditCardId: creditCard?.id };
       // The payment page makes the payment itself. So it gets a copy of the request without the payment, which is added
       // to `request` below.
-      const options = { action: 'checkoutUpdate' as const, actionData: { ...request } };
+      const options = { cartId: request.newCartId, action: 'checkoutUpdate' as const, actionData: { ...request } };
       const take = ({ preAuthWithStaticAmount, preAuthStaticAmount }: PaymentFinish) => ({
         ...{ preAuthWithStaticAmount, preAuthStaticAmount },
         preAuthAmount: roundCurrency(shown),

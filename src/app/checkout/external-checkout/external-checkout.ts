@@ -98,10 +98,13 @@ export class ExternalCheckout {
     await quietly(this.api.request({ method: 'DELETE', url: urlOf(key) }, { fireAndForgot: true }));
   }
 
-  /** Deletes this shopper's stored payment. Call this when an order is placed, or before the wallet opens again. */
-  async deleteOwnPayment(): Promise<void> {
+  /**
+   * Stops watching this shopper's stored payment. Call this when an order is placed. Deletes nothing at the back end,
+   * because the wallet may still be open. If the shopper pays there, the back end needs the data of the order.
+   */
+  forgetOwnPayment(): void {
     const key = this.getStorage();
-    if (key && this.isOwn) await this.deleteCheckoutData(key);
+    if (key && this.isOwn) this.forgetStoredPayment(key);
   }
 
   watchCheckoutData(): void {

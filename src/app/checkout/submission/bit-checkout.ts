@@ -30,8 +30,6 @@ export class BitCheckout {
 
   private async startPayment({ receiptOption, ...request }: OrderRequest): Promise<string> {
     const { uid, token } = this.session.getUserLoginData()!;
-    // The wallet may still be open after an earlier tap. Cancel that payment, so that the shopper can't pay twice.
-    await this.external.deleteOwnPayment();
     // The request below can't contain the kind of receipt, so the back end takes it from the shopper's account.
     const account = { method: 'PATCH', url: 'retailers/:rid/users/:uid', data: { receiptOption } };
     if (receiptOption) quietly(this.api.request(account, { fireAndForgot: true }));

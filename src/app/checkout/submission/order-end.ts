@@ -84,7 +84,7 @@ export class OrderEnd {
       dataLayer.push(EVENTS.PURCHASE, purchase, true);
       dataLayer.pushDebug('analytics debug on mobilePurchaseBF', true);
     }
-    this.external.deleteOwnPayment();
+    this.external.forgetOwnPayment();
     events.emit('checkoutFinished');
     await this.openConfirmation([FINISH, { order: id, isCreditCardLoyalty }, translate('Thank you for your order!')]);
     draft.reset();

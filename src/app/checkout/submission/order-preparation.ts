@@ -15,6 +15,7 @@ import { OrderSums } from '../summary/order-sums';
 import { askAboutExclusion } from '../../payments/gift-card-exclusion';
 import { orderRequest } from './order-request';
 import { type Approval, PaymentPages, branchAddress } from '../../payments/payment-pages';
+import { ShopperRecord } from './shopper-record';
 import type { OrderRequest } from './types';
 
 /** Creates the order request from what the shopper has entered, and checks whether they can order. */
@@ -30,6 +31,7 @@ export class OrderPreparation {
   private readonly form = inject(AddressForm);
   private readonly orders = inject(Orders);
   private readonly pages = inject(PaymentPages);
+  private readonly record = inject(ShopperRecord);
   private readonly state = inject(StateService);
   private readonly sums = inject(OrderSums);
 
@@ -50,9 +52,12 @@ export class OrderPreparation {
     return !!request.barcode;
   }
 
-  /** Adds the data for analytics to the request. Returns false if the order has been cancelled meanwhile. */
-  async addAnalyticsAndCheckDraft(request: OrderRequest): Promise<boolean> {
-    await this.addAnalytics(request);
+  /**
+   * Adds what is missing in the shopper's account, and the data for analytics in the request. Returns false if the
+   * order has been cancelled meanwhile.
+   */
+  async completeAndCheckDraft(request: OrderRequest): Promise<boolean> {
+    await Promise.all([this.record.completeAccount(request, this.draft.paymentDetails), this.addAnalytics(request)]);
     // The draft is empty if it was reset meanwhile, for example because the shopper has logged out.
     return !!this.draft.paymentDetails;
   }

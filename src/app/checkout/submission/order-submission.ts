@@ -90,7 +90,7 @@ export class OrderSubmission {
     const ending = await attempt.payAndSend<PlacedOrder>({
       order: request,
       total: { shown, now: () => sums.bill.total },
-      prepare: () => this.preparation.addAnalyticsAndCheckDraft(request),
+      prepare: () => this.preparation.completeAndCheckDraft(request),
       approve,
       send: isByBit
         ? undefined

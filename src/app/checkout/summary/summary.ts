@@ -82,6 +82,9 @@ export class CheckoutSummaryCtrl {
     this.events.on('cart.update.complete', () => this.refresh(), this.destroyed);
     const { paymentMethod } = draft.paymentDetails ?? {};
     const paymentMethodId = paymentMethod && PAYMENT_METHODS.ID_BY_NAME[paymentMethod];
+    // The cart is read again before the order is placed. Its price must not change then.
+    cart.paymentMethodId = paymentMethodId;
+    this.destroyed.onDestroy(() => (cart.paymentMethodId = undefined));
     quietly(cart.forceUpdate(paymentMethodId ? { paymentMethodId, source: 'checkoutSummary' } : undefined));
     cart.disableLoyalty(this.sums.all.isClubLost);
     // If the shopper has a credit card of the club, but doesn't pay with it, the club's discounts are off now. Turns
