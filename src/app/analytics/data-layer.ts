@@ -46,8 +46,8 @@ export interface DataLayerPayload {
     coupon?: string;
     paymentType?: string;
   };
-  /** Only the promotion's id, its name, and its picture or URL are reported. */
-  promotion?: object;
+  /** Only the promotion's id, its name, and its picture or URL are reported. A mere id isn't reported. */
+  promotion?: object | number | string;
   wishListItem?: Product;
 }
 

@@ -16,14 +16,13 @@ export class Promotions {
   private readonly dataLayer = inject(DataLayer);
 
   /**
-   * Reports to analytics that the shopper has tapped a promotion, or has added a product to the cart on a screen that
-   * an advertisement has opened. Also notifies the back end if the id of the advertisement is known.
+   * Reports to analytics that the shopper has tapped a promotion. Also notifies the back end if the id of the
+   * advertisement is known. If the shopper has added a product to the cart on a screen that an advertisement has opened,
+   * `promotion` is only that advertisement's id. Analytics then sends no event, because this is no tap on a promotion.
    */
   firePromotionEvent(promotion: TappedPromotion | number | string, type?: string): void {
-    const isId = typeof promotion !== 'object';
-    const tapped = isId ? { id: promotion } : promotion;
-    this.dataLayer.push(EVENTS.SELECT_PROMOTION, { promotion: tapped, data: { type } });
-    const adId = isId ? Number(promotion) : (promotion.adId ?? promotion.id);
+    this.dataLayer.push(EVENTS.SELECT_PROMOTION, { promotion, data: { type } });
+    const adId = typeof promotion === 'object' ? (promotion.adId ?? promotion.id) : Number(promotion);
     if (!adId) return;
     const url = '/v2/retailers/:rid/native-promotion/fire';
     quietly(this.api.request({ url, params: { adId } }, { fireAndForgot: true }));

@@ -224,6 +224,13 @@ it.each<[string, EventName, DataLayerPayload, object | undefined, object | undef
     },
   ],
   [
+    'a product that is added after a tap on an advertisement (no event)',
+    'promotionClick',
+    { promotion: '7' },
+    undefined,
+    undefined,
+  ],
+  [
     'a tap on a button',
     'selectContent',
     { data: button },

@@ -46,7 +46,7 @@ export function prepareEvent(
     prepared.products = items;
     if (VALUED.includes(event)) prepared.values = calculateValues(items);
   }
-  if (promotion) {
+  if (promotion && typeof promotion === 'object') {
     const { id, name: title, pictureUrl, image, url } = promotion as Record<string, unknown>;
     const { type } = prepared.data;
     prepared.promotion = builder.preparePromotion({

@@ -7,6 +7,7 @@ import { Config } from '../../frame/config/config';
 import { loadWithRetries } from '../../frame/later';
 import { withoutSecrets } from '../../frame/routing/without-secrets';
 import { Events } from '../../frame/events';
+import { wait } from '../../frame/wait';
 import type { Product } from '../../product/product';
 import { Consent } from '../consent';
 import { injectAnalyticsLocals } from './locals';
@@ -104,9 +105,11 @@ export class QvMixPanel {
         ...sourceOf(place),
       });
     });
-    events.on('cart.lines.remove', ({ lines }) => {
+    events.on('cart.lines.remove', async ({ lines }) => {
       const line = getOnlyLine(lines);
       if (!line || isCoupon(line)) return;
+      // The cart calculates its totals without this line only after the event.
+      await wait(0);
       const { finalPriceForView, finalPriceWithTax } = this.cart.total;
       const value = finalPriceForView || finalPriceWithTax;
       this.track('Product Removed from Cart', {

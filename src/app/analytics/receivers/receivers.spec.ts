@@ -58,7 +58,7 @@ async function start({ isTrackingAllowed = true, login, provider = {}, retailer,
   });
   await runInInjectionContext(TestBed.inject(Injector), startReceivers);
   await settled();
-  return { events: TestBed.inject(Events), library, request, arrive: () => arrive({ dynamic: () => false }) };
+  return { events: TestBed.inject(Events), cart, library, request, arrive: () => arrive({ dynamic: () => false }) };
 }
 
 const milk = product(1, { specials: [{ id: 1 }] } as never, { names: { 1: { short: 'חלב' } }, productTags: [3, 4] });
@@ -91,7 +91,7 @@ describe('Mixpanel', () => {
   });
 
   it('receives logins, opened products and changes of the cart', async () => {
-    const { events, library } = await start({ login: { uid: 5, email: 'a@b.c' } });
+    const { events, cart, library } = await start({ login: { uid: 5, email: 'a@b.c' } });
     expect(library.init).toHaveBeenCalledWith('project', { track_pageview: 'full-url' });
     const itemsData = { index: 0, source: 'Autocomplete Results', searchTerm: 'mi' };
     events.emit('loginForAnalyticServiceProvider');
@@ -102,6 +102,8 @@ describe('Mixpanel', () => {
     events.emit('cart.lines.add', { lines: [line({ type: 3, product: { ...milk, isCoupon: true } })], source: 'x' });
     events.emit('cart.lines.quantityChanged.click', { lines: [line()], direction: 'decrease', source: 'Cart' });
     events.emit('cart.lines.remove', { lines: [line()] });
+    cart.total = { ...cart.total, finalPriceForView: 20 };
+    await settled();
     const own = { 'Product Name': 'חלב', 'Product ID': 1 };
     const first = { ...own, 'Product Position': 1 };
     expect(library.track.mock.calls).toEqual([
@@ -120,7 +122,7 @@ describe('Mixpanel', () => {
       ],
       ['Coupons Applied to Cart', { 'Coupon Name': 'חלב', 'Coupon ID': 1, Source: 'x' }],
       ['Quantity Decreased', { ...own, Quantity: 2, Source: 'Cart' }],
-      ['Product Removed from Cart', { ...own, 'Cart Value After Removal': 30 }],
+      ['Product Removed from Cart', { ...own, 'Cart Value After Removal': 20 }],
     ]);
     expect(library.identify).toHaveBeenCalledWith('5');
   });
