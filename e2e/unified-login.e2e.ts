@@ -155,6 +155,18 @@ test.describe('if several shoppers may share a phone number', () => {
   });
 });
 
+test.describe('if the retailer sends no one-time codes', () => {
+  const retailer = unifiedLogin({ shouldEnableOTPBySMSVerification: false, shouldEnableOTPByEmailVerification: false });
+  test.use({ settings: {}, retailer });
+
+  test('the registration form doesn’t offer them', async ({ page }) => {
+    await page.goto('/?loginOrRegister=1');
+    await press(page, 'Sign up');
+    await expect(login(page).getByLabel('Confirm password')).toBeVisible();
+    await expect(login(page).locator('footer.stack')).toBeHidden();
+  });
+});
+
 test('after three wrong one-time codes, the login starts again from the beginning', async ({ page, demo }) => {
   await page.goto('/');
   await page.goto('/?loginOrRegister=1');

@@ -197,7 +197,8 @@ it('offers only the languages in the retailer’s setting “activeLanguages”'
     return config.retailerLanguages.map(({ culture }) => culture);
   };
   expect(await cultures()).toEqual(['en', 'he']);
-  expect(await cultures('[5,1]')).toEqual(['fr', 'he']);
+  expect(await cultures('[5,"1"]')).toEqual(['fr', 'he']);
   expect(await cultures('[]')).toEqual([]);
   expect(await cultures('[5,')).toEqual(['en', 'he']);
+  expect(await cultures('{}')).toEqual(['en', 'he']);
 });

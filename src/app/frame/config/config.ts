@@ -1,6 +1,5 @@
 import { Location } from '@angular/common';
 import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
-import type { LanguageId } from '../../translations/enums';
 import { EnLanguage, Language, languages, loadTexts } from '../../translations/languages';
 import type { ContactUsPageDesign } from './contact-us-design';
 import { RETAILER_STATUSES } from '../enums';
@@ -207,9 +206,9 @@ export class Config extends PageData {
       content: retailer.contactUsPageDesign,
     };
     const offered = (retailer.languages ?? []).map(({ languageId }) => languageId);
-    const active = tryParseJson<LanguageId[] | null>(settings.activeLanguages, null);
-    this.retailerLanguages = active
-      ? active.flatMap(id => languages.find(each => each.id === id) ?? [])
+    const active = tryParseJson<unknown>(settings.activeLanguages, undefined);
+    this.retailerLanguages = Array.isArray(active)
+      ? active.flatMap(id => languages.find(each => each.id === Number(id)) ?? [])
       : languages.filter(({ id }) => offered.includes(id));
     this.advancedAreaAvailabilityEnabled = !!settings.advancedAreaAvailabilityEnabled;
     if (this.advancedAreaAvailabilityEnabled) this.advancedAreaAvailabilitySettings = advancedAreaSettings(retailer);

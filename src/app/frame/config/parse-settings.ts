@@ -15,7 +15,6 @@ const RECORDS = [
   'changeTimeSlot',
   'activeZipProvider',
   'availableSubstitutePreferences',
-  'creditCard3DSModes',
 ] as const;
 
 /**
@@ -28,10 +27,11 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
     removeEmptyAndStringify(each ?? {});
     parseSwitches(each ?? {});
     parseRecords(each ?? {});
+    parseModes(each ?? {});
   }
 
   const drivers = retailer.loyaltyClubDrivers ?? [];
-  for (const driver of drivers) (driver.clientConfig ??= {}).pointsDecimalRound ||= 1;
+  for (const driver of drivers) (driver.clientConfig ||= {}).pointsDecimalRound ||= 1;
   retailer.loyaltyClubs = Object.assign({}, ...drivers.map(each => each.isActive && each.clientConfig!.loyaltyClubs));
   return retailer;
 }
@@ -42,7 +42,7 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
  */
 function removeEmptyAndStringify(settings: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(settings)) {
-    if (value === null || value === '') delete settings[name];
+    if (value === null || value === '' || value === 'null') delete settings[name];
     else if (typeof value === 'number' && name !== 'deliveryMethodDefault') settings[name] = String(value);
   }
 }
@@ -71,4 +71,10 @@ function parseRecords(settings: Record<string, unknown>): void {
       console.error(`The retailer's setting ${name} isn't JSON: ${text}`);
     }
   }
+}
+
+/** Converts the list of 3-D Secure modes, which may be written as "[1,2]", "1,2" or "2". */
+function parseModes(settings: Record<string, unknown>): void {
+  const modes = settings['creditCard3DSModes'];
+  if (modes !== undefined && !Array.isArray(modes)) settings['creditCard3DSModes'] = String(modes).match(/\d+/g) ?? [];
 }

@@ -141,14 +141,20 @@ it('converts numbers in settings to texts, and removes empty settings', async ()
     specialsCalculationTime: 3,
     deliveryMethodDefault: 1,
     setCartNameToBasket: 'true',
+    creditCard3DSModes: 2,
     disclaimer: '',
   };
-  const branches = [{ id: 1, settings: { appName: '', siteColor: null, minimumOrderPrice: 20 } }];
+  const branches = [
+    {
+      id: 1,
+      settings: { appName: '', siteColor: null, shopTitle: 'null', minimumOrderPrice: 20, creditCard3DSModes: '1,3' },
+    },
+  ];
   const { retailer } = setUp(() => ({ ...(configuration(settings) as object), branches }));
   const found = await retailer.getRetailerSettings();
   expect([found.settings, found.branches[0].settings]).toEqual([
-    { specialsCalculationTime: '3', deliveryMethodDefault: 1, setCartNameToBasket: 'true' },
-    { minimumOrderPrice: '20' },
+    { specialsCalculationTime: '3', deliveryMethodDefault: 1, setCartNameToBasket: 'true', creditCard3DSModes: ['2'] },
+    { minimumOrderPrice: '20', creditCard3DSModes: ['1', '3'] },
   ]);
 });
 
