@@ -208,12 +208,14 @@ export class AttemptOutcome {
    * for a retry.
    */
   private async releasePayments(unused: Attempt): Promise<void> {
-    const { approved, branchId, orderId, sentAt, foundId } = unused;
+    const { approved, branchId, orderId, sentAt, isRefused, foundId } = unused;
     const found = sentAt && !foundId ? await this.findOrder(unused) : foundId;
     if (found === 'unknown') return;
     // For a change of an order, the back end doesn't say which payments it has used. So none of them is cancelled.
     const isPaying =
-      sentAt && typeof found === 'number' && (orderId || (await this.search.mayBePaidBy(found, approved)));
+      (sentAt || isRefused) &&
+      typeof found === 'number' &&
+      (orderId || (await this.search.mayBePaidBy(found, approved)));
     for (const payment of isPaying ? [] : approved) {
       const url = `/v2/retailers/:rid/branches/${branchId}/users/:uid/_cancelTokenPayment`;
       await this.api
@@ -249,7 +251,7 @@ export class AttemptOutcome {
  * Returns the attempt as if it had never been sent. Its approved payments are then cancelled without first asking the
  * back end whether an order uses them.
  */
-const asNeverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined });
+const asNeverSent = (attempt: Attempt): Attempt => ({ ...attempt, sentAt: undefined, isRefused: undefined });
 
 const isSameOrder = (one: Attempt, other: Attempt): boolean =>
   one.cartId === other.cartId && one.orderId === other.orderId;

@@ -196,6 +196,20 @@ it('a refused change doesn’t count as the end of the edit, even if another dev
   expect(editNote().isEndedHere).toBe(false);
 });
 
+it.each<[string, Answer, string, string[]]>([
+  // The browser has sent the order twice, because the connection broke. The back end refuses only the second request.
+  ['isn’t cancelled if the order exists nevertheless', 7, 'placed', []],
+  ['is cancelled if there is no order', 'none', 'refused', [free]],
+])('the payment of a refused order %s', async (_, answer, is, released) => {
+  const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
+  const send = () => Promise.reject({ statusCode: 400 });
+  orders = ['none', answer];
+  const order = { cartId: 9, payments };
+  expect(await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked.filter(each => each.startsWith('release'))).toEqual(released);
+});
+
 it('reloads the shopper’s cards after the back end has refused an order', async () => {
   const send = () => Promise.reject({ statusCode: 400, response: { error: 'Unknown card' } });
   const order = { orderId: 4, cartId: 9, payments: [] };

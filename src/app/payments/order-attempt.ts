@@ -206,7 +206,8 @@ export class OrderAttempt {
         // An earlier try may have placed the order after all. In that case, the back end refuses this try, because the
         // slot is taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
-        this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed };
+        const isRefused = !attempt.orderId;
+        this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed, isRefused };
         const id = existingOrderId(failure);
         return id
           ? this.outcome.recordFoundOrder(attempt, id)

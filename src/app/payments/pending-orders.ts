@@ -24,6 +24,11 @@ export interface Attempt extends OrderQuery {
    */
   hasFailed?: boolean;
   /**
+   * Whether the back end has refused the order. If an order is found all the same, it may use the approved payments:
+   * browsers send a request again by themselves if the connection breaks, and only the second one is refused then.
+   */
+  isRefused?: boolean;
+  /**
    * Whether the back end places the order by itself as soon as the shopper has paid on a card's page. They may have
    * closed the page before that, so there may be no order.
    */
