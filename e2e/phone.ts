@@ -55,6 +55,12 @@ export async function fakeShell(page: Page, platform: 'android' | 'ios' = 'andro
       },
     };
     Object.assign(window, { nativeShell, calls, moveCamera });
+    // Like many shells, calls the listeners of its own events outside Angular's zone.
+    const { addEventListener } = document;
+    document.addEventListener = function (type: string, ...rest: [EventListener, AddEventListenerOptions?]) {
+      const isOfShell = ['deviceready', 'backbutton', 'offline', 'resume'].includes(type);
+      (isOfShell ? addEventListener : EventTarget.prototype.addEventListener).call(this, type, ...rest);
+    };
 
     // The tests load the web shop's index.html. With `appId` and `shellHost`, it works as in the phone app.
     const qv = ((window as unknown as { qv?: object }).qv ??= {});

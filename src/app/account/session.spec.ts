@@ -294,10 +294,17 @@ describe('logging out', () => {
   });
 
   it.each([
-    ['opens the home screen', '', ['app.home']],
-    ['doesn’t open the home screen if the shopper has opened another screen meanwhile', '/categories/2/products', []],
-  ])('%s', async (_, next, opened) => {
-    const { go, logIn, request, session } = account;
+    ['opens the home screen', '', undefined, ['app.home']],
+    [
+      'doesn’t open the home screen if the shopper has opened another screen meanwhile',
+      '/categories/2/products',
+      undefined,
+      [],
+    ],
+    ['doesn’t interrupt a dialog that is closing above the home screen', '', 'app.home', []],
+  ])('%s', async (_, next, changing, opened) => {
+    const { go, logIn, request, session, state } = account;
+    Object.assign(state, { transition: changing && { dynamic: () => true, to: () => ({ name: changing }) } });
     const location = TestBed.inject(Location);
     location.go('/categories/1/products');
     await logIn();

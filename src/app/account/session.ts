@@ -409,7 +409,11 @@ export class Session {
     // an interrupted logout, the current screen stays open, unless it requires a login.
     const { current, transition } = this.state;
     const hasGoneOn = isTakenUp || (!!transition && !transition.dynamic()) || pathOf(this.location.path()) !== path;
-    if ((answer?.success && !hasGoneOn) || requiresLogin(transition?.to() ?? current)) this.state.go('app.home');
+    // A login dialog above the home screen may just be closing. Opening the home screen again would interrupt that, and
+    // the dialog would stay in the URL.
+    const isClosingDialog = transition?.dynamic() && transition.to().name === 'app.home';
+    const mustLeave = (answer?.success && !hasGoneOn) || requiresLogin(transition?.to() ?? current);
+    if (mustLeave && !isClosingDialog) this.state.go('app.home');
     onDevice.setItem('logouts', String(Number(this.logoutCount) + 1));
     this.clearTabStorage();
     this.clearAndEmitLogout('guest');

@@ -11,6 +11,7 @@ import { Events } from '../frame/events';
 import { quietly } from '../frame/quietly';
 import { webUrl } from '../frame/routing/address';
 import { Destination } from '../frame/routing/destination';
+import { isInternalUrl } from '../frame/routing/links';
 import { PAGE_ACCESS } from '../frame/routing/page-access';
 import { StateData } from '../frame/routing/screen';
 import { NativeShellService } from '../frame/shell/native-shell-service';
@@ -140,10 +141,13 @@ export class SiteStatus {
   }
 }
 
-/** Makes links to PDF files open in an online viewer, because Android phones can't show these files by themselves. */
+/**
+ * Makes links to PDF files open in an online viewer, because Android phones can't show these files by themselves.
+ * `Links` does the same with links that contain only a path, but first adds the web shop's domain.
+ */
 function withDocumentViewer(body: HTMLElement): string {
   for (const link of body.querySelectorAll<HTMLAnchorElement>('a[href$=".pdf"]')) {
-    if (qv.documentViewer) {
+    if (qv.documentViewer && !isInternalUrl(link.href)) {
       link.href = `${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(link.href)}`;
     }
   }

@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, NgZone, inject } from '@angular/core';
 import { RejectType, Rejection, StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
@@ -39,6 +39,7 @@ export class ExternalCheckout {
   private readonly globals = inject(UIRouterGlobals);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
+  private readonly zone = inject(NgZone);
   private stop?: () => void;
   private isChecking = false;
 
@@ -110,13 +111,13 @@ export class ExternalCheckout {
   watchCheckoutData(): void {
     if (this.stop) return;
     let last: string | undefined;
-    const checkNow = () => void this.check();
+    const checkNow = () => void this.zone.run(() => this.check());
     const checkOnFocus = ({ type }: Event) => {
       if (type === 'focus' && last !== 'focus') checkNow();
       last = type;
     };
     // When the app comes to the front, phones report a change of visibility instead of the focus. The phone app also
-    // gets a `resume` event.
+    // gets a `resume` event, often outside Angular's zone.
     const checkWhenVisible = () => document.hidden || checkNow();
     addEventListener('blur', checkOnFocus);
     addEventListener('focus', checkOnFocus);

@@ -1,3 +1,4 @@
+import { NgZone } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService } from '@uirouter/angular';
 import { MDesign } from '../dialogs/m-design';
@@ -70,11 +71,17 @@ it.each<[string, Situation]>([
       ],
     });
     const shown = Object.assign(TestBed.inject(Root), root);
-    // The search suggestions close on this event, too.
-    TestBed.inject(Events).on('historyBack', () => (shown.isSearchAutocompleteShown = false));
+    let isNoticed = false;
+    TestBed.inject(Events).on('historyBack', () => {
+      // The search suggestions close on this event, too.
+      shown.isSearchAutocompleteShown = false;
+      // Otherwise, Angular wouldn't draw the page anew.
+      isNoticed = NgZone.isInAngularZone();
+    });
     TestBed.inject(BackButton).startListening();
     press(new Event('backbutton'));
     await vi.advanceTimersByTimeAsync(1000);
+    expect(isNoticed).toBe(true);
     expect(done).toEqual(does === 'nothing' ? [] : [does]);
   },
 );

@@ -1,4 +1,4 @@
-import { Injectable, Injector, inject } from '@angular/core';
+import { Injectable, Injector, NgZone, inject } from '@angular/core';
 import { StateService, TransitionService } from '@uirouter/angular';
 import { MDesign } from '../dialogs/m-design';
 import { QvDialogUrlManager } from '../dialogs/url-dialogs';
@@ -28,11 +28,15 @@ export class BackButton {
 
   /** Starts listening to the phone's button and to steps back in the browser. */
   startListening(): void {
-    document.addEventListener('backbutton', event => {
-      event.preventDefault();
+    const handleInTurn = () => {
       const isSearching = this.emitHistoryBack();
       // Lets the listeners of "historyBack" handle the button first.
       setTimeout(() => this.handlePhoneButton(isSearching));
+    };
+    document.addEventListener('backbutton', event => {
+      event.preventDefault();
+      // Shells often call their listeners outside Angular's zone. The side menu would then stay on the screen.
+      this.injector.get(NgZone).run(handleInTurn);
     });
     if (this.shell) return;
     this.injector

@@ -11,8 +11,9 @@ afterEach(() => {
 });
 
 function setUpPhoneApp() {
-  const shell = { platform: 'android' };
+  const shell = { platform: 'android', inAppBrowser: {} };
   vi.stubGlobal('nativeShell', shell);
+  vi.stubGlobal('qv', { ...globalThis.qv, documentViewer: 'https://viewer.example' });
   const [go, makeWay] = [vi.fn(), vi.fn()];
   const match = ({ path }: { path: string }) => ({
     rule: { type: ['/', '/specials'].includes(path) ? 'STATE' : 'OTHER', state: path },
@@ -101,6 +102,18 @@ it.each([
     'the path of a file opens the file on the web shop’s server',
     '/files/prices.txt?v=1.5',
     { opens: ['https://grocer.example/files/prices.txt?v=1.5', '_blank'] },
+  ],
+  [
+    'the path of a PDF file opens the file in the online viewer',
+    '/terms.pdf',
+    {
+      opens: ['https://viewer.example/gview?embedded=true&url=https%3A%2F%2Fgrocer.example%2Fterms.pdf', '_system'],
+    },
+  ],
+  [
+    'a link to the online viewer opens the viewer only once',
+    'https://viewer.example/gview?url=terms.pdf',
+    { opens: ['https://viewer.example/gview?url=terms.pdf', '_blank'] },
   ],
   [
     'the path of another page opens that page, even if its “#” looks like a screen',

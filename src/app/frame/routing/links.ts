@@ -113,8 +113,10 @@ export class Links {
       href = `https://${domain}${screen}`;
     }
     if (!SCHEMES.test(href)) return;
-    if (this.shell && href.includes('.pdf') && this.shell.inAppBrowser && qv.documentViewer) {
-      window.open(`${qv.documentViewer}/gview?embedded=true&url=${encodeURIComponent(href)}`, '_system');
+    const { documentViewer } = qv;
+    const isFile = href.includes('.pdf') && !!documentViewer && !href.startsWith(documentViewer);
+    if (this.shell?.inAppBrowser && isFile) {
+      window.open(`${documentViewer}/gview?embedded=true&url=${encodeURIComponent(href)}`, '_system');
     } else if (this.shell && (this.shell.platform === 'ios' || !href.startsWith('http'))) {
       // No browser can open links such as "tel:".
       window.open(href, '_system');

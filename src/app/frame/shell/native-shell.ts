@@ -1,7 +1,7 @@
 /**
  * What the phone app's native shell offers to the page. The shell also emits the events "deviceready", "backbutton",
  * "offline" and "resume" on the document, and "keyboardDidShow" on the window. Only the first three fields are always
- * there.
+ * there. The others mustn't be added later than "deviceready", for which the app waits for 3 seconds at most.
  */
 export interface NativeShell {
   platform: 'android' | 'ios';
