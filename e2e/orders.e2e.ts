@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Demo } from '../demo/server.ts';
-import { editedIds } from './placed-order.ts';
+import { editedIds, openOrder } from './placed-order.ts';
 import {
   cartContents,
   expect,
@@ -105,6 +105,23 @@ test('if “Edit order” gets no response, the order’s products aren’t mixe
   await expect.poll(() => cartContents(demo, id)).toHaveLength(order.itemsCount!);
   expect(cartContents(demo, id).join()).not.toContain('rice');
   expect(cartContents(demo, own).join()).toContain('rice');
+});
+
+test('the cart of an edited order opens after a dialog about a product that no longer exists', async ({
+  page,
+  demo,
+}) => {
+  await logIn(page, demo);
+  const { lines } = openOrder(demo);
+  lines!.find(({ name }) => name?.startsWith('Sourdough'))!.product = undefined;
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Edit order' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit order' }).click();
+  const notice = page.getByRole('dialog').filter({ hasText: 'Sourdough' });
+  await notice.waitFor();
+  await expect.poll(() => cartContents(demo)).not.toHaveLength(0);
+  await notice.getByRole('button', { name: 'OK' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
 });
 
 test('a double tap on “Edit order” sends only one request', async ({ page, demo }) => {

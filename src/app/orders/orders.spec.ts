@@ -37,3 +37,14 @@ it('remembers that the shopper has an order on its way as soon as they have plac
   events.emit('checkout', { id: 1 });
   expect(orders.hadOpenOrder).toBe(true);
 });
+
+it.each([[null], [''], [{}], [[]]])('knows no last order if the response is %j', async answer => {
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Api, useValue: { request: async () => answer } },
+      { provide: Config, useValue: {} },
+      { provide: MDesign, useValue: {} },
+    ],
+  });
+  expect(await TestBed.inject(Orders).getLastOrder()).toBeNull();
+});

@@ -114,10 +114,15 @@ export class Orders {
     else inTab.removeItem(BARCODE_KEY);
   }
 
-  /** Returns the newest open order, if one of the last few is open. Otherwise, returns the last order. */
+  /**
+   * Returns the newest open order, if one of the last few is open. Otherwise, returns the last order, or null if the
+   * shopper hasn't ordered yet.
+   */
   async getLastOrder(apiOptions?: ApiOptions): Promise<Order | null> {
     const last = await this.api.request<Order | null>({ url: '/retailers/:rid/users/:uid/lastOrder' }, apiOptions);
-    if (!last?.id || isOrderOpen(last)) return last;
+    // Without an order, the response may be an empty record.
+    if (!last?.id) return null;
+    if (isOrderOpen(last)) return last;
     return (await this.getOrders(1, FEW, apiOptions)).find(isOrderOpen) ?? last;
   }
 

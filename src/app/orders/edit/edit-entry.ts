@@ -250,6 +250,8 @@ export class EditEntry {
   private async openCartWith(order: Order, paramsAnew?: RawParams): Promise<void> {
     await this.destination.openAfter(['app.cart', paramsAnew], async () => {
       await this.switchPlaceAndFillCart(order);
+      // A dialog may name products that can't be added, because they are no longer sold. It has to be read first.
+      await this.design.waitUntilNoneBlocks();
       await this.state.go('app.cart');
     });
   }

@@ -84,9 +84,8 @@ export class OrderChange {
       send: async () => {
         if (cartId) changeNote({ isEndedHere: true });
         const http = { method: 'POST', url, data, takesLong: true };
-        const answer = await this.api.request<Partial<ChangeAnswer>>(http, { hideError: true });
-        // The response is empty if the shopper has only approved the store's changes.
-        if (cartId && !answer.id) throw new Error('The change came without its order');
+        // The response may be empty. Only its status tells whether the order was changed.
+        const answer = await this.api.request<CancelAnswer>(http, { hideError: true });
         return { ...answer, id: orderId };
       },
     };

@@ -242,12 +242,7 @@ it.each<[string, Setup, object]>([
   ],
   ['ends the edit if the login has expired', { answers: [{ statusCode: 401, response: {} }] }, givenUp],
   ['ends the edit if the update arrives, but gets no response', { answers: [lost], searches: [found] }, done],
-  ['ends the edit if the update arrives, but gets an empty response', { answers: [{}], searches: [found] }, done],
-  [
-    'continues the edit if the update gets an empty response, and hasn’t arrived',
-    { answers: [{}] },
-    { ...kept, told: 1, released: 't' },
-  ],
+  ['ends the edit if the update succeeds with an empty response', { answers: [{}] }, done],
   [
     'shows the updated order if the update gets no response, but arrives later',
     { answers: [lost], searches: [{}, found] },
