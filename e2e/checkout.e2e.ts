@@ -211,7 +211,7 @@ for (const { where, says } of [
 }
 
 test.describe('in a shop that changes the branch without asking the shopper', () => {
-  test.use({ settings: { isHiddenBranchName: true } });
+  test.use({ settings: { isHiddenBranchName: true, chooseAreaOnEnterSite: true } });
 
   /** Enters an address in Haifa, and waits until the shop has moved to the branch that delivers there. */
   async function moveToHaifa(page: Page): Promise<void> {

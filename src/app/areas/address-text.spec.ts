@@ -3,7 +3,7 @@ import { Api } from '../frame/api/api';
 import { Config } from '../frame/config/config';
 import { toMapAddress } from './address-parts';
 import { AddressService } from './address-service';
-import { compiledUserAddress, getAddressFromAutocomplete } from './address-text';
+import { cleanUserAddressObject, compiledUserAddress, getAddressFromAutocomplete } from './address-text';
 import { getCountries, getCountryAutocompleteOptions, getCountryCode } from './countries';
 
 const component = (long_name: string, ...types: string[]) => ({ long_name, short_name: '', types });
@@ -40,6 +40,12 @@ it('writes an address in one line, such as “3 Milsom St Bath”', () => {
   expect(compiledUserAddress({ addresses: [home] })).toBe('3 Milsom St Bath');
   expect(compiledUserAddress({ addresses: [home] }, { text1: 'Here', country: 'Israel' })).toBe('Here Israel');
   expect(compiledUserAddress({ addresses: [] }, home)).toBeUndefined();
+});
+
+it('removes the fields of an address that the back end doesn’t know', () => {
+  const address = { street: 'Milsom St', buildingNumber: '3', address_components: [] };
+  cleanUserAddressObject(address);
+  expect(address).toEqual({ street: 'Milsom St' });
 });
 
 it('finds the code of a country by its name', () => {

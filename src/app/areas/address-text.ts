@@ -7,6 +7,8 @@ const OF_FORMS = [
   'buildingName',
   'buildingNumber',
   'subBuildingName',
+  // `normalizeFields` adds it to an address that was found by its zip code.
+  'address_components',
   'geoCoordinates',
   'isSuggestedAddress',
   'hasHouseNumberAndRoute',

@@ -36,8 +36,8 @@ export class AreaHandOver {
     return !!this.branchChoice.findUsableBranch(branchId!, retailerId);
   }
 
-  /** Moves the shopper to the area. If it belongs to another branch, the app reloads. */
-  async moveShopperTo(area: HandedArea, address: { text1: string; city: string }): Promise<void> {
+  /** Moves the shopper to the area. If it belongs to another branch, returns true, and the app reloads. */
+  async moveShopperTo(area: HandedArea, address: { text1: string; city: string }): Promise<boolean> {
     const { config } = this;
     const { branchId = this.chosen.branch?.id, retailerId = config.retailerId } = area;
     const text = `${address.text1} ${address.city}`;
@@ -60,6 +60,6 @@ export class AreaHandOver {
     }
     storeTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
-    await this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
+    return this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
   }
 }

@@ -175,7 +175,7 @@ export class CheckoutDelivery {
       if (await this.isBranchNameHidden()) {
         await this.setChosenAreaFromOrder();
         // A failure doesn't matter here, because the current branch delivers to the address anyway.
-        await quietly(this.switchToArea(answer.area.areas?.[0] as HandedArea | undefined));
+        return await quietly(this.switchToArea(answer.area.areas?.[0] as HandedArea | undefined));
       }
       return undefined;
     } finally {
@@ -399,8 +399,7 @@ export class CheckoutDelivery {
       const area = other.areas?.[0];
       if (area && !this.handOver.isPossible(area)) return { msg: NO_DELIVERY };
       await this.setChosenAreaFromOrder();
-      await this.switchToArea(area);
-      return undefined;
+      return this.switchToArea(area);
     }
     const text = translate('Sorry, branch change required, this address could only be delivered from branch');
     const content = `${text} ${other.branchName ?? ''}`;
@@ -459,9 +458,12 @@ export class CheckoutDelivery {
   }
 
   /** Moves the shopper to the area, unless they have left the checkout. */
-  private async switchToArea(area?: HandedArea): Promise<void> {
+  private async switchToArea(area?: HandedArea): Promise<ValidationResult | undefined> {
     const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
-    if (area && !this.destroyRef.destroyed) await this.handOver.moveShopperTo(area, { text1, city });
+    if (!area || this.destroyRef.destroyed) return undefined;
+    const isReloading = await this.handOver.moveShopperTo(area, { text1, city });
+    // Until the app has reloaded, the next step would still show the old branch's slots, and choose its area again.
+    return isReloading ? {} : undefined;
   }
 }
 

@@ -35,7 +35,7 @@ it.each<[name: string, order: Partial<OrderRequest>, learnt: object, moves: numb
   [
     'gets the phone number, address and area of the delivery',
     { phoneNumber: '050', address: { id: 7, city: 'Haifa', isNewAddressVersion: true }, areaId: 102 },
-    { phones: { 3: { phoneNumber: '050', typeVal: 3 } }, address: { id: 7, city: 'Haifa' } },
+    { phones: { 3: { phoneNumber: '050', typeVal: 3 } }, address: { id: 7, city: 'Haifa', externalPlaceId: null } },
     [102],
   ],
   [

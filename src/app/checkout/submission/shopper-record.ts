@@ -52,12 +52,14 @@ export class ShopperRecord {
   private accountData(order: Partial<OrderRequest>, paid: PaymentDetails = {}) {
     const { address } = order;
     const id = address?.id ?? this.user.settings.addresses?.[0]?.id;
+    // The address of a pin on the map has no place id. Without the null, the account would keep that of the last address.
+    const place = { externalPlaceId: address?.externalPlaceId ?? null };
     return {
       phones: { [PHONE_TYPES.MOBILE]: phoneOf(order) } as Record<number, Phone> | undefined,
       storeCreditAccountNumber: paid.storeCredit,
       paypalAccount: paid.paypalAccount,
       receiptOption: order.receiptOption,
-      address: address && { id, ...toStoredAddress(address) },
+      address: address && { id, ...toStoredAddress(address), ...place },
     };
   }
 

@@ -93,11 +93,11 @@ it.each<[string, boolean, TimesDetails]>([
 ])('the checkout %s', (_, isChosen, details) => expect(isChosenTimeAvailable(details)).toBe(isChosen));
 
 it('lists local delivery and delivery by post only if the area offers them', () => {
-  expect([{ shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(deliveryChoicesOf)).toEqual([
-    ['shipping'],
-    ['localDelivery'],
-    [],
-  ]);
+  expect(
+    [{ shipping: [post] }, { localDelivery: {}, shipping: [post] }, { localDelivery: {}, shipping: [] }, {}].map(
+      deliveryChoicesOf,
+    ),
+  ).toEqual([['shipping'], ['shipping'], ['localDelivery'], []]);
 });
 
 it('can sort slots by their displayed start time, which may differ from the real one', () => {

@@ -8,11 +8,14 @@ const { REGULAR, DELIVERY_WITHIN_HOURS, DELIVERY_WITHIN_DAYS, EXPRESS_DELIVERY }
 /** Returns all slots of an area in the list `areas` of a response. Its field `times` may contain only the express slot. */
 export const timesIn = ({ times, timesObject }: AreaOfTimes): Times | undefined => timesObject?.times ?? times;
 
-/** Returns how an area delivers: itself, by a carrier, or both. */
-export const deliveryChoicesOf = ({ localDelivery, shipping }: Times = {}): DeliveryChoice[] => [
-  ...(localDelivery ? [LOCAL_DELIVERY] : []),
-  ...(shipping?.length ? [SHIPPING] : []),
-];
+/**
+ * Returns how an area delivers: itself, by a carrier, or both. `localDelivery` may be an empty object if only a carrier
+ * delivers.
+ */
+export function deliveryChoicesOf({ localDelivery, shipping }: Times = {}): DeliveryChoice[] {
+  if (!shipping?.length) return localDelivery ? [LOCAL_DELIVERY] : [];
+  return Object.keys(localDelivery ?? {}).length ? [LOCAL_DELIVERY, SHIPPING] : [SHIPPING];
+}
 
 export function hasFreeExpressSlot({ localDelivery }: Times = {}): boolean {
   const slot = localDelivery?.[EXPRESS_DELIVERY];
