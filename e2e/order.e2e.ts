@@ -245,10 +245,11 @@ test.describe('paying with a digital wallet in another window', () => {
     await first.getByRole('button', { name: 'Pay' }).click();
     await expect(first.getByText('thank you for shopping at')).toBeVisible();
     await first.close();
+    // The back end refuses this payment. The shopper mustn't take that for the result of the order.
+    await second.getByRole('button', { name: 'Pay' }).click();
+    await expect(second).toHaveURL(/external-checkout-finish/);
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
     await expect(page.getByText('thank you for shopping at')).toBeVisible();
-    await second.getByRole('button', { name: 'Pay' }).click();
-    await expect(second.getByRole('heading', { name: 'Payment failed' })).toBeVisible();
     expect(ordersSince(demo, before)).toHaveLength(1);
   });
 

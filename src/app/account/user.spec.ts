@@ -101,7 +101,9 @@ describe('loading the shopper’s account', () => {
       .mockResolvedValueOnce({ id: 5, areaId: 1 })
       .mockResolvedValueOnce({ id: 5, areaId: 2, loyaltyClubCardId: '77' });
     await user.getUserSettings();
-    await user.reloadArea();
+    request.mockClear();
+    await Promise.all([user.reloadArea(), user.reloadArea()]);
+    expect(request).toHaveBeenCalledOnce();
     expect([user.settings.areaId, session.isReloading]).toEqual([2, false]);
   });
 

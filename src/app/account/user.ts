@@ -45,11 +45,12 @@ export class User {
   timesRead = 0;
   private reading?: Promise<UserSettings>;
   private separateReading?: Promise<UserSettings>;
+  private readingArea?: Promise<void>;
   private retailerData?: RetailerSettings;
 
   constructor() {
     this.events.on('session.ended', () => {
-      this.reading = this.separateReading = undefined;
+      this.reading = this.separateReading = this.readingArea = undefined;
       this.replaceSettings({});
     });
   }
@@ -83,9 +84,14 @@ export class User {
 
   /**
    * Reloads only the area in the account, because the shopper may have moved on another device. Unlike the methods
-   * above, never reloads the app.
+   * above, never reloads the app. Sends only one request at a time. Otherwise, each change of the cart could add another
+   * to those that the back end leaves unanswered, until no other request gets through.
    */
-  async reloadArea(): Promise<void> {
+  reloadArea(): Promise<void> {
+    return (this.readingArea ??= this.requestArea().finally(() => (this.readingArea = undefined)));
+  }
+
+  private async requestArea(): Promise<void> {
     const { id, areaId, areaName } = await this.requestSettings({ fireAndForgot: true }, false);
     if (id === this.settings.id) Object.assign(this.settings, { areaId, areaName });
   }

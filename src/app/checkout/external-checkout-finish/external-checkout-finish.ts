@@ -192,6 +192,7 @@ export class ExternalCheckoutFinishCtrl {
     this.draft.reset();
     removeStoredDetails();
     const isKnown = !!this.user && !!this.chosen.branch;
+    if (isKnown) this.external.replaceOwnPayment(this.externalPaymentKey!);
     const asked = isKnown ? this.orders.getOrderDetails(id, { fireAndForgot: true }) : undefined;
     // Goes on without the details of the order if they can't be loaded, because its products have to leave the cart.
     const order = (await quietly(asked)) ?? { id };

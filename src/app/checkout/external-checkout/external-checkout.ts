@@ -108,6 +108,14 @@ export class ExternalCheckout {
     if (key && this.isOwn) this.forgetStoredPayment(key);
   }
 
+  /**
+   * Call this with the key of the payment that has placed the shopper's order. If they have opened the wallet again
+   * since, watches this payment instead of the later one, whose failure would look like that of the order.
+   */
+  replaceOwnPayment(key: string): void {
+    if (this.getStorage() && this.isOwn) this.setStorage(key);
+  }
+
   watchCheckoutData(): void {
     if (this.stop) return;
     let last: string | undefined;

@@ -317,6 +317,9 @@ it('names the only pickup point by its branch’s address, and others by their n
   const area = { id: 2, name: 'Pickup', deliveryTypeId: 2 as const };
   const { delivery } = await create({ times: { branchArea: { area } } });
   Object.assign(TestBed.inject(ChosenArea), { branch: { location: 'Carmel 3', city: 'Haifa' } });
+  // The points couldn't be loaded when the shopper came back to the checkout, so it may be one of several.
+  expect(delivery.pickupPlace).toBe('Pickup');
+  delivery.setAreaAndMode({ area, times: {} });
   expect(delivery.pickupPlace).toBe('Carmel 3, Haifa');
   delivery.setAreas([area, { ...area, id: 3 }]);
   expect(delivery.pickupPlace).toBe('Pickup');

@@ -302,7 +302,8 @@ export class CheckoutDelivery {
 
   /** Where the shopper can pick up the order. */
   get pickupPlace(): string {
-    if (this.areas.length) return this.draft.timesDetails?.branchArea?.area.name ?? '';
+    // If the points couldn't be loaded again, there may still be several.
+    if (this.areas.length || !this.foundAt) return this.draft.timesDetails?.branchArea?.area.name ?? '';
     const { location = '', city = '' } = this.chosen.branch ?? {};
     return location.includes(city) ? location : [location, city].filter(Boolean).join(', ');
   }

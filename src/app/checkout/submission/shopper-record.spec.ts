@@ -6,6 +6,7 @@ import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Api } from '../../frame/api/api';
+import { getStoredDetails, storeDetails } from '../address/given-details';
 import { DraftOrigin } from '../draft-origin';
 import { ShopperRecord } from './shopper-record';
 import type { OrderRequest } from './types';
@@ -70,7 +71,11 @@ it.each<[name: string, settings: UserSettings, sent: string[]]>([
   ],
   ['nothing if it has both', { phones, addresses }, []],
 ])('before an order, the shopper’s account gets %s', async (_, settings, sent) => {
+  storeDetails({ mobilePhone: {}, address: { typed: {}, begun: {} } }, 5);
   await recordOf(settings).completeAccount({ phoneNumber: '050', address: { city: 'Haifa' } });
   const { phones, address } = (request.mock.lastCall?.[0].data ?? {}) as { phones?: object; address?: object };
   expect(Object.entries({ phones, address }).flatMap(([name, value]) => (value ? name : []))).toEqual(sent);
+  // If the shopper corrects them in the account later, the checkout has to use the new ones.
+  const typed = getStoredDetails(5);
+  expect([typed.mobilePhone, typed.address].map(each => !each)).toEqual([!!phones, !!address]);
 });

@@ -12,6 +12,7 @@ import type { ApiOptions } from '../../frame/api/types';
 import { onDevice } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import type { PaymentDetails } from '../../payments/types';
+import { storeDetails } from '../address/given-details';
 import { DraftOrigin } from '../draft-origin';
 import type { OrderRequest } from './types';
 
@@ -40,6 +41,9 @@ export class ShopperRecord {
     if (addresses?.[0]?.text1 || addresses?.[0]?.street) delete data.address;
     if (!data.phones && !data.address) return;
     await this.send(data, { hideError: true });
+    // If the shopper corrects them in the account later, what they have typed here mustn't replace that.
+    const inAccount = { ...(data.address && { address: undefined }), ...(data.phones && { mobilePhone: undefined }) };
+    storeDetails(inAccount, this.session.getUserLoginData()?.uid);
     void this.origin.acceptOwnChange();
   }
 
