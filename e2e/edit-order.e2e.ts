@@ -261,6 +261,18 @@ test.describe('in a shop that asks for the payment card’s CVV before it update
   });
 });
 
+test.describe('in a shop that asks for consent to cookies', () => {
+  test.use({ retailer: { premiumFeaturesEnabled: [25], isCookieWallEnabled: true } });
+
+  test('an order can be edited in a dialog that has opened before the one about cookies', async ({ page, demo }) => {
+    await logIn(page, demo);
+    await page.goto(`/?updateOrderV2=1&step=LAUNCH_EDIT&orderId=${openOrder(demo).id}&isCancelOnClose=true`);
+    await dialog(page).getByRole('button', { name: 'Update order items' }).click();
+    await expect(page).toHaveURL(/\/cart$/);
+    await expect(dialog(page)).toContainText('We use cookies');
+  });
+});
+
 test.describe('in a shop where orders can be changed until they are packed', () => {
   test.use({ settings: { changeTimeSlot, updateOrderType: '1' } });
 

@@ -102,7 +102,6 @@ export function openDevice(backEnd: BackEnd, answer = (request: CartRequest) => 
       return typeof answer === 'function' ? answer() : answer;
     },
     alert: async (text: string) => void said.push(text),
-    waitUntilNoneBlocks: async () => undefined,
   };
   const useValues: [unknown, object][] = [
     [Session, { getUserLoginData: () => ({ uid: 3 }) }],

@@ -46,6 +46,8 @@ const { PRODUCT, COUPON, DELIVERY, REGISTER_LOYALTY } = CART_LINE_TYPES;
 export class ActiveLines {
   private readonly mDesign = inject(MDesign);
   private readonly orders = inject(Orders);
+  /** Settles when the latest alert has closed. Await this before opening another screen, because that would close it. */
+  alertClosed?: Promise<unknown>;
 
   /**
    * Returns copies of the products and coupons that can be added to the cart, and shows unavailable ones in an alert.
@@ -64,7 +66,7 @@ export class ActiveLines {
       const load = () => import('./dialogs/lines-alert').then(m => m.LinesAlert);
       const heading = 'We are not able to add the following products to your current order';
       const inputs = { heading, lines: notActiveLines.map(lineDescription) };
-      quietly(this.mDesign.dialog({ load, inputs, focusOnOpen: false }));
+      this.alertClosed = quietly(this.mDesign.dialog({ load, inputs, focusOnOpen: false }));
     }
     return active;
   }

@@ -60,7 +60,7 @@ async function create({
     if (isFirstOrder === null) throw new Error('lost');
     return isFirstOrder ? null : { id: 1 };
   };
-  const moveShopperTo = vi.fn(async () => undefined);
+  const moveShopperTo = vi.fn(async () => false);
   const made = createCart({
     config: {
       branchAreaId: 2,
@@ -141,6 +141,18 @@ it.each([
   const confirm = vi.spyOn(TestBed.inject(MDesign), 'confirm').mockResolvedValue(false);
   await delivery.getDeliveryTimes();
   expect([pass, confirm].map(({ mock }) => mock.calls.length)).toEqual([passed, asked]);
+});
+
+it('opens no other step while the app reloads for another branch', async () => {
+  const { delivery, pass } = await create({
+    failure: { statusCode: 303, response: { areas: [{ id: 201 }] } },
+    settings: { isHiddenBranchName: true },
+  });
+  pass.mockResolvedValue(true);
+  const end = vi.fn();
+  void delivery.getDeliveryTimes().then(end);
+  await new Promise(resolve => setTimeout(resolve));
+  expect([pass, end].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
 it('says that the shop doesn’t deliver to the address if only a branch that the shopper can’t use does', async () => {

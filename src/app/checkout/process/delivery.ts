@@ -175,7 +175,7 @@ export class CheckoutDelivery {
       if (await this.isBranchNameHidden()) {
         await this.setChosenAreaFromOrder();
         // A failure doesn't matter here, because the current branch delivers to the address anyway.
-        return await quietly(this.switchToArea(answer.area.areas?.[0] as HandedArea | undefined));
+        await quietly(this.switchToArea(answer.area.areas?.[0] as HandedArea | undefined));
       }
       return undefined;
     } finally {
@@ -400,7 +400,8 @@ export class CheckoutDelivery {
       const area = other.areas?.[0];
       if (area && !this.handOver.isPossible(area)) return { msg: NO_DELIVERY };
       await this.setChosenAreaFromOrder();
-      return this.switchToArea(area);
+      await this.switchToArea(area);
+      return undefined;
     }
     const text = translate('Sorry, branch change required, this address could only be delivered from branch');
     const content = `${text} ${other.branchName ?? ''}`;
@@ -459,12 +460,13 @@ export class CheckoutDelivery {
   }
 
   /** Moves the shopper to the area, unless they have left the checkout. */
-  private async switchToArea(area?: HandedArea): Promise<ValidationResult | undefined> {
+  private async switchToArea(area?: HandedArea): Promise<void> {
     const { text1 = '', city = '' } = this.draft.addressDetails ?? {};
-    if (!area || this.destroyRef.destroyed) return undefined;
-    const isReloading = await this.handOver.moveShopperTo(area, { text1, city });
-    // Until the app has reloaded, the next step would still show the old branch's slots, and choose its area again.
-    return isReloading ? {} : undefined;
+    if (!area || this.destroyRef.destroyed) return;
+    const willReload = await this.handOver.moveShopperTo(area, { text1, city });
+    // The app is about to reload for the other branch. Never resolves, so that no other step opens until then. It would
+    // show the old branch's slots, and choose its area again.
+    if (willReload) await new Promise(() => undefined);
   }
 }
 

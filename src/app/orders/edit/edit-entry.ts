@@ -250,8 +250,6 @@ export class EditEntry {
   private async openCartWith(order: Order, paramsAnew?: RawParams): Promise<void> {
     await this.destination.openAfter(['app.cart', paramsAnew], async () => {
       await this.switchPlaceAndFillCart(order);
-      // A dialog may name products that can't be added, because they are no longer sold. It has to be read first.
-      await this.design.waitUntilNoneBlocks();
       await this.state.go('app.cart');
     });
   }
@@ -307,6 +305,7 @@ export class EditEntry {
     // Sends the lines now, and tells the back end to keep them even if they are no longer sold.
     void cart.init({ source: SOURCES.ORDERS, skipActiveProductsValidation: true });
     await this.ageCheck.allAnswered;
+    await this.activeLines.alertClosed;
   }
 
   /**
