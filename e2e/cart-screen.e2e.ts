@@ -137,8 +137,12 @@ test('a printed cart contains all products, even those that are scrolled out of 
   await page.goto('/cart');
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
   await page.emulateMedia({ media: 'print' });
-  await page.evaluate(() => void dispatchEvent(new Event('beforeprint')));
-  await expect.poll(() => page.locator('cart-line').count()).toBeGreaterThanOrEqual(more.length);
+  // Firefox prints the page as it is right after the event.
+  const count = await page.evaluate(() => {
+    dispatchEvent(new Event('beforeprint'));
+    return document.querySelectorAll('cart-line').length;
+  });
+  expect(count).toBeGreaterThanOrEqual(more.length);
   const { height } = (await page.locator('#main').boundingBox())!;
   expect(height).toBeGreaterThan(60 * more.length);
 });

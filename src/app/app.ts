@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DoCheck, afterNextRender, inject, signal } from '@angular/core';
+import { ApplicationRef, Component, DoCheck, afterNextRender, inject, signal } from '@angular/core';
 import { UIRouterGlobals, UIView } from '@uirouter/angular';
 import { Retailer } from './frame/config/retailer';
 import { AppFooter } from './bars/footer/footer';
@@ -22,7 +22,7 @@ import { MainContent } from './frame/widgets/main-content';
   imports: [AppFooter, AppHeader, InstallApp, MainContent, NgTemplateOutlet, SideMenu, UIView, Unreachable],
   templateUrl: './app.html',
   styleUrl: './app.scss',
-  host: { '(window:beforeprint)': 'root.isPrinted = true', '(window:afterprint)': 'root.isPrinted = false' },
+  host: { '(window:beforeprint)': 'drawForPrint()', '(window:afterprint)': 'root.isPrinted = false' },
 })
 export class App implements DoCheck {
   protected readonly dialogs = inject(QvDialogUrlManager);
@@ -34,6 +34,7 @@ export class App implements DoCheck {
    * wants to see that first.
    */
   protected readonly hasScreen = signal(false);
+  private readonly application = inject(ApplicationRef);
   private readonly globals = inject(UIRouterGlobals);
   private classes: string[] = [];
 
@@ -58,6 +59,14 @@ export class App implements DoCheck {
     // opened, because that screen may have no bars to cover it.
     await shown;
     removePlaceholder();
+  }
+
+  /** Draws everything immediately, because Firefox prints the page as it is at the end of this event. */
+  protected drawForPrint(): void {
+    this.root.isPrinted = true;
+    this.application.tick();
+    // Makes the browser lay out the page. Otherwise, Firefox prints no icons, and no texts of fields.
+    document.body.getBoundingClientRect();
   }
 
   /** Sets the classes in `root.bodyClass` on the page's body. */

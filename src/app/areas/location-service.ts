@@ -2,8 +2,12 @@ import { Injectable, NgZone, inject } from '@angular/core';
 import { ChosenArea } from './chosen-area';
 import { Config } from '../frame/config/config';
 import { quietly } from '../frame/quietly';
+import { wait } from '../frame/wait';
 import { GMap } from './maps/g-map';
 import type { LatLng } from './types';
+
+/** How long a map waits for the shopper's position, in milliseconds. */
+const START_WITHOUT = 20_000;
 
 @Injectable({ providedIn: 'root' })
 export class LocationService {
@@ -42,7 +46,8 @@ export class LocationService {
    * branch's. Rejects if the device can't locate the shopper.
    */
   async getStartLocation(typedPlace?: string): Promise<LatLng | undefined> {
-    const user = await this.getUserLocation();
+    // Firefox reports nothing if the shopper closes its question without an answer.
+    const user = await Promise.race([this.getUserLocation(), wait(START_WITHOUT)]);
     if (user) return user;
     const typed = typedPlace && (await quietly(this.gMap.reverseGeocode({ address: typedPlace })));
     return typed ? typed.geometry.location : quietly(this.getBranchLocation());
