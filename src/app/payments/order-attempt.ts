@@ -206,9 +206,9 @@ export class OrderAttempt {
         // An earlier try may have placed the order after all. In that case, the back end refuses this try, because the
         // slot is taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
-        const isRefused = !attempt.orderId;
-        this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed, isRefused };
         const id = existingOrderId(failure);
+        const isRefused = !attempt.orderId || !!id;
+        this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed, isRefused };
         return id
           ? this.outcome.recordFoundOrder(attempt, id)
           : this.outcome.endAfterSearch(attempt, { is: 'refused', failure });
