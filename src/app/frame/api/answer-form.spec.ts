@@ -43,6 +43,11 @@ it.each([
     { paymentsNumber: '3', authNum: 71 },
     { paymentsNumber: 3, authNum: '71' },
   ],
+  [
+    'what a coupon costs, and how often it can be used, become numbers',
+    { pointrequirement: '30', remainingredemptions: '2' },
+    { pointrequirement: 30, remainingredemptions: 2 },
+  ],
   ['a status that isn’t numeric stays a text', { status: 'captcha_required' }, { status: 'captcha_required' }],
   ['null becomes undefined', { city: null, areas: [1, null] }, { areas: [1, undefined] }],
   ['a date without a time gets the time 00:00', { endDate: '2026-12-31' }, { endDate: NIGHT }],
