@@ -1,18 +1,56 @@
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import type { Phone, Ticket } from '../src/app/account/types.ts';
 import type { Shopper } from './data/users.ts';
-import { type Routes, anything, flag, ids, int, list, maybe, number, orNull, record, table, text } from './forms.ts';
+import {
+  type Routes,
+  anything,
+  flag,
+  ids,
+  int,
+  list,
+  malformed,
+  maybe,
+  number,
+  orNull,
+  record,
+  table,
+  text,
+  textOrNumber,
+} from './forms.ts';
 import type { State } from './state.ts';
 
 const phone = record({
   phoneId: maybe(int),
-  typeVal: maybe(int),
-  phoneNumber: maybe(text),
+  typeVal: int,
+  phoneNumber: text,
   countryCode: maybe(text),
   areaCode: maybe(text),
   customPhoneNumber: maybe(text),
   customValidated: maybe(flag),
 });
+
+export const addressFields = {
+  id: maybe(int),
+  friendlyName: maybe(text),
+  text1: maybe(text),
+  text2: maybe(text),
+  street: maybe(text),
+  /** A text if the maps service has found it. */
+  houseNumber: maybe(orNull(textOrNumber)),
+  entry: maybe(orNull(text)),
+  floor: maybe(orNull(number)),
+  apartment: maybe(text),
+  buildingCode: maybe(text),
+  city: maybe(text),
+  zipCode: maybe(text),
+  state: maybe(text),
+  country: maybe(text),
+  countryCode: maybe(text),
+  lat: maybe(orNull(number)),
+  lng: maybe(orNull(number)),
+  externalPlaceId: maybe(orNull(text)),
+};
+const address = record(addressFields);
 
 export function accountRoutes(api: Routes, state: State): void {
   const U = '/retailers/:rid/users/:uid';
@@ -51,9 +89,9 @@ export function accountRoutes(api: Routes, state: State): void {
           isSeniorCitizen: maybe(flag),
           password: maybe(text),
           phones: maybe(table(phone)),
-          addresses: maybe(list(anything)),
+          addresses: maybe(list(address)),
           // The app sends the following fields with an order, so that the next order begins with them.
-          address: maybe(anything),
+          address: maybe(address),
           storeCreditAccountNumber: maybe(orNull(text)),
           paypalAccount: maybe(anything),
           receiptOption: maybe(int),
@@ -95,7 +133,7 @@ export function accountRoutes(api: Routes, state: State): void {
           userId: int,
           areaId: int,
           areaName: text,
-          branchId: orNull(int),
+          branchId: int,
           deliveryTypeId: list(int),
           cartId: orNull(number),
           includeDeliveryFeeInCart: flag,
@@ -105,7 +143,10 @@ export function accountRoutes(api: Routes, state: State): void {
     (request, reply) => {
       const user = requireShopper(state, request, reply);
       if (!user) return reply;
-      Object.assign(user, { areaId: request.body.areaId, areaName: request.body.areaName });
+      const { areaId, areaName, branchId } = request.body;
+      const branch = state.retailer.branches.find(({ id }) => id === branchId);
+      if (!branch?.areas.some(({ id }) => id === areaId)) throw malformed(`an area that isn't in branch ${branchId}`);
+      Object.assign(user, { areaId, areaName });
       return {};
     },
   );

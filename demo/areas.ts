@@ -155,7 +155,7 @@ function areaTimesRoute(api: Routes, state: State): void {
       const answer: AreaTimes = {
         ...chosen,
         haveAvailableDeliverySlots: freeSlots(state, areas[all.indexOf(chosen)]).length > 0,
-        areas: all.length > 1 && (query.isMobileExpress || !area) ? all : undefined,
+        areas: all.length > 1 && (query.isMobileExpress || !area) ? all.map(withExpressSlot) : undefined,
       };
       return answer;
     },
@@ -312,9 +312,14 @@ function withTimes(state: State, area: Area, start?: Date): AreaOfTimes {
     deliveryAreaPrice: retailerProductDeliveryPrice,
     deliveryProductId: deliveryProduct_Id,
     deliveryMinimumCost,
-    times,
     timesObject: { times },
   };
+}
+
+/** In a list of areas, each area also has `times`, which only contains the express slot. */
+function withExpressSlot(area: AreaOfTimes): AreaOfTimes {
+  const express = area.timesObject?.times?.localDelivery?.[5];
+  return { ...area, times: { localDelivery: express ? { 5: express } : {} } };
 }
 
 /** Returns the free slots of an area, the earliest first. Express delivery comes last, even if it is full. */

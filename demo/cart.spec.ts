@@ -24,7 +24,12 @@ async function start() {
   return { ...demo, ask, login };
 }
 
-const line = (retailerProductId: number, quantity = 1, more: object = {}) => ({ retailerProductId, quantity, ...more });
+const line = (retailerProductId: number, quantity = 1, more: object = {}) => ({
+  retailerProductId,
+  quantity,
+  type: 1,
+  ...more,
+});
 const contents = (cart?: ServerCart) =>
   cart?.lines.map(({ retailerProductId, quantity }) => [retailerProductId, quantity]);
 

@@ -10,6 +10,7 @@ import {
   ids,
   int,
   list,
+  malformed,
   maybe,
   number,
   orNull,
@@ -113,6 +114,7 @@ export function cartRoutes(api: Routes, state: State): void {
     }: { body: Request; params: { bid: number }; query: { loyalty?: number[] } } & Pick<FastifyRequest, 'headers'>,
     reply: Pick<FastifyReply, 'code'>,
   ) => {
+    body.lines.forEach(refuseIncomplete);
     const errors = body.lines.flatMap((line, at) => {
       const msg = whyRefused(state, line, languageOf(headers));
       return msg ? [{ param: `lines[${at}].quantity`, msg }] : [];
@@ -148,10 +150,10 @@ export function cartRoutes(api: Routes, state: State): void {
         querystring: record({ loyalty: maybe(list(int)), trafficParams: maybe(table(text)) }),
       },
     },
-    (request): ServerCartAnswer => {
+    (request, reply) => {
       const { loyalty, trafficParams } = request.query;
       const cart = cartsOf(state, userIdOf(state, request)).at(-1);
-      if (!cart) return {};
+      if (!cart) return reply.code(404).send({ error: 'Cart not found' });
       cart.cameBy = trafficParams ?? cart.cameBy;
       return dropUnsoldAndPrice(state, cart, request.params.bid, loyalty);
     },
@@ -180,6 +182,13 @@ const keyOf = ({ isPseudo, text, retailerProductId, isCase }: Change): string =>
 
 const productOf = ({ products }: State, { retailerProductId }: Change): Product | undefined =>
   products.find(({ id }) => id === retailerProductId);
+
+/** Throws an error, which refuses the request, if a line lacks a field that lines of its kind must have. */
+function refuseIncomplete(line: Change): void {
+  const needed = [...(line.isPseudo ? ['text'] : ['retailerProductId', 'type']), ...(line.delete ? [] : ['quantity'])];
+  const missing = needed.filter(name => !(name in line));
+  if (missing.length) throw malformed(`a line without ${missing.join(' and ')}`);
+}
 
 /**
  * Returns why a line is refused, or undefined if it isn't. The text is in the shopper's language, because the app shows

@@ -37,7 +37,8 @@ function choose(total: CartTotals): PaymentDetails {
 
 const order = {
   ...{ areaId: 101, deliveryMethod: 1, phoneNumber: '1', phoneNumberObject: {}, customPhoneValidation: false },
-  ...{ languageId: 2, geoCoordinates: {} },
+  ...{ languageId: 2, geoCoordinates: {}, friendlyName: 'Dana', substitutePreferences: 1 },
+  address: { city: 'Tel Aviv', isNewAddressVersion: true },
 };
 
 /** Places an order whose payment was chosen before another device removed products from the cart. */
@@ -55,7 +56,7 @@ async function checkOut({ state, server }: Awaited<ReturnType<typeof createDemo>
   const lines = Array.from({ length: 2 + random(5) }, () => {
     const { id, isWeighable } = pick(products);
     const quantity = isWeighable ? (1 + random(60)) / 20 : 1 + random(4);
-    return { retailerProductId: id, quantity, soldBy: isWeighable ? 'Weight' : null };
+    return { retailerProductId: id, type: 1, quantity, soldBy: isWeighable ? 'Weight' : null };
   });
   const fee = { retailerProductId: -1, type: 2, quantity: 1, areaId: order.areaId };
   const payment = choose((await read([...lines, fee])).total);

@@ -1,5 +1,5 @@
 import type { TimeSlot } from '../src/app/areas/types.ts';
-import { requireShopper } from './account.ts';
+import { addressFields, requireShopper } from './account.ts';
 import { shopTime } from './areas.ts';
 import { type Cart, cartTotal, isTaxOnTop, priceCart } from './cart.ts';
 import type { Area, Branch } from './data/branches.ts';
@@ -70,12 +70,13 @@ const payment = record(paymentFields);
 export const orderFields = {
   receiptOption: maybe(int),
   cartId: int,
-  address: maybe(anything),
+  /** Missing if the shopper collects the order. */
+  address: maybe(record({ ...addressFields, isNewAddressVersion: flag, isDropPinAddress: maybe(flag) })),
   deliveryMethod: int,
   comments: maybe(text),
   areaId: int,
-  friendlyName: maybe(text),
-  substitutePreferences: maybe(int),
+  friendlyName: text,
+  substitutePreferences: int,
   phoneNumber: text,
   languageId: int,
   geoCoordinates: record({ lat: maybe(orNull(number)), lng: maybe(orNull(number)) }),
@@ -175,6 +176,8 @@ export function checkOut(state: State, shopper: Shopper, branchId: number, body:
     return refuse({ error: 'Your cart is empty' });
   const { branch, area } = findBranchAndArea(state, branchId, body);
   if (!branch || !area) return refuse({ error: 'Sorry, we do not deliver to your area' });
+  if (body.deliveryMethod !== area.deliveryTypeId) throw malformed("a delivery method that isn't the area's");
+  if (!body.address !== (area.deliveryTypeId === 2)) throw malformed('an address is for deliveries only');
   const slot = findFreeSlot(state, area, body.deliveryTimeId);
   if (isSlotGone(state, branchId, body)) return refuse({ code: 'deliveryTimeNotAvailable' });
   const wrong = findPaymentError(state, body.payments, amountDue(body, cartTotal(state, cart)));
@@ -271,8 +274,7 @@ function placeOrder(state: State, { shopper, cart, branch, area, slot, body }: B
   const id = Math.max(...state.orders.map(order => order.id)) + 37;
   const content = orderContentOf(state, cart, id);
   const { totalAmount } = content;
-  const address = body.address as { text1?: string; city?: string; zipCode?: string } | undefined;
-  const { text1: addressText = branch.location, city = branch.city, zipCode } = address ?? {};
+  const { text1: addressText = branch.location, city = branch.city, zipCode } = body.address ?? {};
   const parts = body.payments.slice(0, -1);
   const { methodId, creditCardId } = body.payments.at(-1)!;
   const rest = mainPaymentAmount(body, totalAmount);

@@ -155,7 +155,7 @@ describe('the sample back end', () => {
       [[coffee.id], 0],
       [[coffee.id, coupon.id], 6.98],
     ] as const) {
-      const payload = { lines: ids.map(retailerProductId => ({ retailerProductId, quantity: 1 })) };
+      const payload = { lines: ids.map(retailerProductId => ({ retailerProductId, type: 1, quantity: 1 })) };
       const answer = await demo.server.inject({ method: 'POST', url: address(`${branch}/carts`), payload });
       assert.equal(answer.json().cart.lines[0].totalGifts, gift);
     }
@@ -170,8 +170,8 @@ describe('the sample back end', () => {
       [2, 2, 50],
     ]) {
       const lines = [
-        { retailerProductId: bear, quantity: bears },
-        { retailerProductId: nappies, quantity: bought },
+        { retailerProductId: bear, type: 1, quantity: bears },
+        { retailerProductId: nappies, type: 1, quantity: bought },
       ];
       const answer = await demo.server.inject({ method: 'POST', url: address(`${branch}/carts`), payload: { lines } });
       assert.equal(answer.json().cart.lines[0].totalGifts, gift);

@@ -30,6 +30,7 @@ export type Routes = FastifyInstance<
 export const text = Type.String();
 export const int = Type.Integer();
 export const number = Type.Number();
+export const textOrNumber = Type.Union([text, number]);
 export const flag = Type.Boolean();
 /** Any value, without a check. */
 export const anything = Type.Unknown();

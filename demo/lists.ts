@@ -6,7 +6,7 @@ import { type FormOf, type Routes, flag, ids, int, list, maybe, number, orNull, 
 import type { State } from './state.ts';
 
 const entryFields = {
-  quantity: maybe(number),
+  quantity: number,
   comments: maybe(orNull(text)),
   productPropertyValueId: maybe(orNull(int)),
   isCase: maybe(orNull(flag)),

@@ -29,7 +29,7 @@ const payments = orNull(list(record({ ...paymentFields, chargeType: maybe(text) 
 const update = record({
   newCartId: int,
   orderId: int,
-  skipActiveProductsValidation: maybe(flag),
+  skipActiveProductsValidation: flag,
   newAreaDeliveryTimeId: maybe(orNull(int)),
   newDate: maybe(orNull(text)),
   payments: maybe(payments),

@@ -29,7 +29,7 @@ export function orderRoutes(api: Routes, state: State): void {
     const shopper = requireShopper(state, request, reply);
     if (!shopper) return reply;
     const [last] = ordersOf(shopper.id);
-    return reply.send(last ? shown(last) : null);
+    return last ? shown(last) : {};
   });
   api.get(
     `${ofUser}/orders`,

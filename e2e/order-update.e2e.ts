@@ -145,7 +145,8 @@ test('a shopper can’t update an order that was just updated on another device'
   await nextButton(page).click();
   const update = `${demo.url}/v2/retailers/1/branches/1/users/501/_checkoutUpdate`;
   const newCartId = [...demo.state.carts.values()].find(({ editOrderId }) => editOrderId === order.id)!.id;
-  const elsewhere = { data: { orderId: order.id, newCartId }, headers: { authorization: 'Bearer token' } };
+  const data = { orderId: order.id, newCartId, skipActiveProductsValidation: true };
+  const elsewhere = { data, headers: { authorization: 'Bearer token' } };
   expect((await page.request.post(`${update}?appId=3`, elsewhere)).ok()).toBe(true);
 
   const sent: string[] = [];

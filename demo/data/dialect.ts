@@ -1,11 +1,17 @@
 type Json = Record<string, unknown>;
 type Rewrite = (key: string, value: unknown) => unknown;
 
-export type Dialect = 'text-ids' | 'number-digits' | 'no-empty-lists' | 'older';
+export type Dialect = 'text-ids' | 'number-digits' | 'no-empty-lists' | 'older' | 'sparse';
 
 const ID = /(^i|I)d$/;
 /** Fields that may contain numbers as text in orders and their lines, but not in the products of the lines. */
 const NAMES_OF_NUMBERS = /^(id|\w+(Id|Amount|Charge|Charged|Price))$/;
+/**
+ * Switches that are on if they are missing, and the slots of an area that delivers itself. The name of the record that
+ * contains them comes first.
+ */
+const NEVER_MISSING =
+  /^(branch|organization)\.is(Active|Visible)$|\.(isTaxable|isCouponActive|haveAvailableDeliverySlots|localDelivery)$/;
 /** What some databases return for a missing date. */
 const NO_DATE = '0000-00-00 00:00:00';
 
@@ -42,6 +48,12 @@ export const dialects: Record<Dialect, Rewrite> = {
     if (value['displayOnWeb'] && value['id'] === 5001) value['endDate'] = NO_DATE;
     return value;
   },
+  /** Leaves out all fields that are false, null or empty, unless they would mean something else if they were missing. */
+  sparse: (key, value) => {
+    if (!isRecord(value)) return value;
+    for (const name in value) if (isNothing(value[name]) && !NEVER_MISSING.test(`${key}.${name}`)) delete value[name];
+    return value;
+  },
 };
 
 export const inDialect = (json: string, dialect: Dialect): string =>
@@ -49,6 +61,8 @@ export const inDialect = (json: string, dialect: Dialect): string =>
 
 const isRecord = (value: unknown): value is Json => !!value && typeof value === 'object' && !Array.isArray(value);
 const isEmptyList = (value: unknown) => Array.isArray(value) && !value.length;
+const isNothing = (value: unknown) =>
+  value === false || value === null || value === '' || (typeof value === 'object' && !Object.keys(value).length);
 const numberToText = (value: unknown) => (typeof value === 'number' ? String(value) : value);
 
 function writeNumbers(record: Json): void {

@@ -10,7 +10,10 @@ const HOURS = [8, 10, 12, 14, 16, 18, 20];
  */
 export function timesOf(area: Area, now: Date, full: ReadonlySet<number>, days = 7, start = now): Times {
   if (area.isShipped)
-    return { shipping: carriers.map(each => ({ ...each, price: area.retailerProductDeliveryPrice! })) };
+    return {
+      localDelivery: {},
+      shipping: carriers.map(each => ({ ...each, price: area.retailerProductDeliveryPrice! })),
+    };
   if (area.deliveryTypeId === 5) return { localDelivery: { 5: expressSlot(area, now, full) } };
   const today = Math.floor(now.getTime() / DAY);
   const first = Math.max(today, Math.floor(start.getTime() / DAY));

@@ -28,7 +28,14 @@ export const clubMembers = [
   },
 ];
 
-const address = (street: string, houseNumber: string, city: string, zipCode: string, lat: number, lng: number) => ({
+const address = (
+  street: string,
+  houseNumber: string | number,
+  city: string,
+  zipCode: string,
+  lat: number,
+  lng: number,
+) => ({
   text1: `${street} ${houseNumber}`,
   text2: '',
   street,
@@ -76,7 +83,7 @@ export const shoppers = (): Shopper[] =>
       areaName: 'Tel Aviv',
       phones: [{ typeVal: 3, phoneNumber: '0505550101', countryCode: '972' }],
       addresses: [
-        { ...address('Bograshov St', '14', 'Tel Aviv', '6357107', 32.0772, 34.7692), text2: 'Floor 2, apartment 5' },
+        { ...address('Bograshov St', 14, 'Tel Aviv', '6357107', 32.0772, 34.7692), text2: 'Floor 2, apartment 5' },
       ],
     },
     {
@@ -127,7 +134,7 @@ export const shoppers = (): Shopper[] =>
       areaId: 201,
       areaName: 'Haifa',
       phones: [{ typeVal: 3, phoneNumber: '0505550103', countryCode: '972' }],
-      addresses: [address('Moriah Ave', '88', 'Haifa', '3461600', 32.7971, 34.9871)],
+      addresses: [{ ...address('Moriah Ave', 88, 'Haifa', '3461600', 32.7971, 34.9871), floor: 3 }],
       creditCards: [
         { id: 31, lastFourDigits: '4242', isActive: true, isDefault: true, cardType: 0 },
         { id: 32, lastFourDigits: '1881', isActive: true, isDefault: false, cardType: 0 },
