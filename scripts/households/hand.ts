@@ -210,7 +210,10 @@ export class Hand {
     }
     // If a pickup point accepts no more products, a product that was added there is lost. Products that were in the
     // cart before are restored after the return to the household's area.
-    if (/has a limit of/.test(text)) household.wants.recordPossibleRefusal(device, device.movedAt);
+    if (/has a limit of/.test(text)) {
+      household.wants.recordPossibleRefusal(device, device.movedAt);
+      household.recordRemovedByLimit();
+    }
     // The tap discards the shopper's other cart. Only the page knows which cart that is, so any product may be gone.
     if (/open cart with/.test(text) && /^continue/i.test(name)) {
       household.recordPossibleLoss(

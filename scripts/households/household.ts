@@ -42,6 +42,8 @@ export class Household {
   private readonly fresh: string[];
   private readonly known: Map<number, string>;
   private readonly orderOfCart = new Map<number, number>();
+  /** Names of products that were removed from the cart, because a pickup point accepts only a few. */
+  private readonly removedByLimit = new Set<string>();
   /** When each product was ordered for the first time, by its name. */
   private readonly orderedAt = new Map<string, number>();
 
@@ -134,6 +136,11 @@ export class Household {
     for (const name of names) this.wants.recordChange(name, { by: -Infinity, device, mayFail: true });
   }
 
+  /** Records which products are in no cart after a pickup point has accepted only some of them. */
+  recordRemovedByLimit(): void {
+    for (const name of this.wants.names) if (!this.isInCartOrOrder(name)) this.removedByLimit.add(name);
+  }
+
   /** Returns the products and their quantities as one sorted text. Weighed products have no quantity in it. */
   listAsText(amounts: Amounts): string {
     const texts = amounts.map(([name, amount]) => (this.held.isWeighed(name) ? name : `${amount} ${name}`));
@@ -167,6 +174,9 @@ export class Household {
     this.note(`-> ${what}`, press.device);
     if (kind === 'cancelled') return;
     const { device, total } = press;
+    // Once the shopper has ordered without these products, the shop doesn't restore them any more.
+    const removed = [...this.removedByLimit].filter(name => !this.isInCartOrOrder(name));
+    if (kind === 'placed') this.recordPossibleLoss(device, removed);
     const isShared = this.devices.some(other => other !== device && Date.now() - other.changed < AT_ONCE);
     if (!isShared && (press.lines ?? lines) !== lines) {
       this.fault(`${what}, but the ${device.name} showed ${press.lines || 'nothing'}`);

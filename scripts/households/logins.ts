@@ -28,7 +28,9 @@ export async function logOutOther(device: Device, from: number): Promise<boolean
   // On the faulty network, the back end may refuse several logouts in a row.
   const end = Date.now() + 4 * PATIENCE;
   do {
-    // If the app has cleared the storage because a login had expired, it asks for consent to cookies again.
+    // If the app has cleared the storage because a login had expired, it asks for consent to cookies again. That dialog
+    // covers the side menu, and a busy machine shows it late.
+    await device.waitUntilIdle();
     await device.tapIfPossible(page.getByRole('button', { name: 'Accept all cookies' }), 300);
     await logOut(device);
     // A login by a link that isn't stored on the device ends when another page is opened.
