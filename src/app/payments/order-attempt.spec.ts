@@ -196,18 +196,23 @@ it('a refused change doesn’t count as the end of the edit, even if another dev
   expect(editNote().isEndedHere).toBe(false);
 });
 
+const confirmed = { orderId: 4, cartId: undefined, statusId: 117 } as const;
 const isDone = { statusCode: 409, response: { error: 'Already checked out', orderId: 4 } };
 
-it.each<[string, Answer, string, string[], { orderId: number }?, typeof isDone?]>([
+it.each<[string, Answer, string, string[], Partial<Purchase<never>['order']>?, typeof isDone?]>([
   // The browser has sent the order twice, because the connection broke. The back end refuses only the second request.
   ['isn’t cancelled if the order exists nevertheless', 7, 'placed', []],
   ['isn’t cancelled if the order has been changed nevertheless', 'none', 'placed', [], { orderId: 4 }, isDone],
+  ['isn’t cancelled if the store’s changes are approved nevertheless', 'none', 'placed', [], confirmed],
   ['is cancelled if there is no order', 'none', 'refused', [free]],
 ])('the payment of a refused order %s', async (_, answer, is, released, change, failure) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
-  const send = () => Promise.reject(failure ?? { statusCode: 400 });
+  const send = () => {
+    statusId = 118;
+    return Promise.reject(failure ?? { statusCode: 400 });
+  };
   orders = ['none', answer];
-  const order = { ...change, cartId: 9, payments };
+  const order = { cartId: 9, ...change, payments };
   expect(await start().payAndSend({ order, total: { shown: 100, now: () => 100 }, send })).toMatchObject({ is });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(asked.filter(each => each.startsWith('release'))).toEqual(released);

@@ -207,7 +207,7 @@ export class OrderAttempt {
         // slot is taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
         const id = existingOrderId(failure);
-        const isRefused = !attempt.orderId || !!id;
+        const isRefused = !attempt.orderId || !attempt.cartId || !!id;
         this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed, isRefused };
         return id
           ? this.outcome.recordFoundOrder(attempt, id)

@@ -26,7 +26,7 @@ export interface Attempt extends OrderQuery {
   /**
    * Whether the back end has refused the order. If an order is found all the same, it may use the approved payments:
    * browsers send a request again by themselves if the connection breaks, and only the second one is refused then. For
-   * the change of an order, this is only set if the back end itself has named the order in its refusal.
+   * an order that was edited in the cart, this is only set if the back end itself has named the order in its refusal.
    */
   isRefused?: boolean;
   /**
