@@ -5,5 +5,5 @@ import type { Order } from './types';
 export const partPayments = ({ paymentData }: Order): { text: string; amount: number }[] =>
   (paymentData?.secondaryPayments ?? []).map(({ paymentMethodId, amountCharged, initialAmount = 0 }) => ({
     text: paymentMethod(paymentMethodId) ?? '',
-    amount: amountCharged ?? initialAmount,
+    amount: amountCharged || initialAmount,
   }));

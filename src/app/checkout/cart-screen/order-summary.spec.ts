@@ -21,7 +21,7 @@ it.each([
     totalTax: 10,
     paymentData: {
       mainPayment: { paymentMethodId: 2, lastFourDigits: '7788' },
-      secondaryPayments: [{ paymentMethodId: 10, initialAmount: 30 }],
+      secondaryPayments: [{ paymentMethodId: 10, amountCharged: 0, initialAmount: 30 }],
     },
   });
   expect([summary.day, summary.time]).toEqual([day, time]);
