@@ -233,6 +233,8 @@ test.describe('for a shopper who buys on credit', () => {
     const proceed = page.getByRole('button', { name: 'Proceed to payment' });
     await tapUpdateUntil(page, proceed);
     await proceed.click();
+    // The credit also pays for what was in the order before.
+    await expect(sum(page, 'Remaining credit')).toHaveText(`₪${(500 + order.totalAmount!).toFixed(2)}`);
     await page.route(/_checkoutUpdate/, async route => {
       await page.route(/users\/501\?/, () => void page.reload(), { times: 1 });
       await route.continue();

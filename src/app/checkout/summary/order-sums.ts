@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { User } from '../../account/user';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
+import { Credit } from '../../cart/credit';
 import { Config } from '../../frame/config/config';
 import { OrderDraft } from '../order-draft';
 import { type Bill, billOfCart } from '../../payments/bill';
@@ -18,6 +19,7 @@ export class OrderSums {
   private readonly cart = inject(Cart);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly credit = inject(Credit);
   private readonly draft = inject(OrderDraft);
   private readonly user = inject(User);
 
@@ -57,7 +59,7 @@ export class OrderSums {
     return {
       ...order,
       isCreditCustomer: user.isCreditCustomer,
-      remainingCredit: user.creditCustomerRemainingSum || 0,
+      remainingCredit: this.credit.remaining ?? 0,
       isMember: !!user.settings.loyaltyClubCardId,
       isClubLost: isNonLoyaltyCardWarning(order.payment, user.settings),
       pointsName:
