@@ -48,6 +48,17 @@ it.each([
     { pointrequirement: '30', remainingredemptions: '2' },
     { pointrequirement: 30, remainingredemptions: 2 },
   ],
+  [
+    'totals and weights become numbers',
+    {
+      total: '1',
+      firstPurchaseTotal: '2.00',
+      totalClubsGiftsPotential: '0',
+      weight: '0.200',
+      gifts: [{ total: '10' }],
+    },
+    { total: 1, firstPurchaseTotal: 2, totalClubsGiftsPotential: 0, weight: 0.2, gifts: [{ total: 10 }] },
+  ],
   ['a status that isn’t numeric stays a text', { status: 'captcha_required' }, { status: 'captcha_required' }],
   ['null becomes undefined', { city: null, areas: [1, null] }, { areas: [1, undefined] }],
   ['a date without a time gets the time 00:00', { endDate: '2026-12-31' }, { endDate: NIGHT }],

@@ -11,7 +11,7 @@ const TEXT =
  * doesn't end in "Ids", such as `productTags`.
  */
 const NUMBER =
-  /(^u?i|I)ds?$|^(type|itemsCount|paymentsNumber|pointrequirement|preCheckoutTime(From|To)|(price|weight)IncludeTare|remainingredemptions)$|([sS]tatus|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
+  /(^u?i|I)ds?$|^(type|itemsCount|paymentsNumber|pointrequirement|preCheckoutTime(From|To)|(price|weight)IncludeTare|remainingredemptions|unitResolution|weight)$|([sS]tatus|[tT]otal|Gifts(Potential)?|[pP]oints|[qQ]uantity|[pP]rice|[aA]mount|[tT]ax|Fee|Cost|Charged?|Saved|Units|WeightDeposit|[bB]alance(Updated)?|Limit|Sum|Tags|Promotions|Departments)$/;
 
 /**
  * Lists that a back end may leave out of its response if they are empty. The key is the name of the object that has the
