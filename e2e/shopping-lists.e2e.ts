@@ -246,6 +246,18 @@ test('a product can be added to an existing shopping list and to a new one', asy
   expect(listContents(demo, 3)).toEqual(['Strawberries 1']);
 });
 
+test.describe('if the back end leaves out empty lists', () => {
+  test.use({ dialect: 'no-empty-lists' });
+
+  test('a product that is on every shopping list can be added to a new one', async ({ page, demo }) => {
+    demo.state.shopLists.splice(1);
+    await page.goto(`/?catalogProduct=${productNamed(demo, 'Fresh milk 3%').productId}`);
+    await page.getByRole('button', { name: 'Add to list' }).click();
+    await expect(page.getByRole('dialog').last()).toContainText('Saved in Every week');
+    await expect(page.getByRole('button', { name: 'Create list' })).toBeVisible();
+  });
+});
+
 test('creating a shopping list from the cart waits until the cart is loaded', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const answer = await holdRequests(page, /\/carts/);

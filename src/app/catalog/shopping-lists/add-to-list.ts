@@ -43,7 +43,7 @@ export class AddToList {
     if (!this.session.getUserLoginData()?.uid) return this.askToLogIn();
     const answer = await quietly(this.lists.getListsFor(line.product.productId!, line.isCase));
     if (!answer || page.destroyed) return;
-    const { formattedNameList: savedIn, dontContainProductList: others } = answer;
+    const { formattedNameList: savedIn, dontContainProductList: others = savedIn && [] } = answer;
     if (!others) return this.design.alert('Not found shop lists');
     let isNew = false;
     const inputs = {
