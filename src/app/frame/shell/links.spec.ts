@@ -8,6 +8,7 @@ it('the phone app opens links to other sites outside the app', () => {
     <a href="https://a.example/" target="_blank"></a>
     <area href="https://b.example/" target="_blank" shell-target="_system">
     <a href="mailto:c@d.example" target="_blank"></a>
+    <a href="https://d.example/terms.pdf" target="_blank"></a>
     <a href="https://shop.example/terms" target="_blank"></a>
     <a href="https://e.example/" target="new"></a>
     <a href="https://f.example/" target="_self"></a>
@@ -20,7 +21,8 @@ it('the phone app opens links to other sites outside the app', () => {
     'https://a.example/ _blank',
     'https://b.example/ _system',
     'mailto:c@d.example _system',
+    'https://d.example/terms.pdf _system',
     'https://e.example/ _blank',
   ]);
-  expect(followed).toEqual([false, false, false, false, false, true, true, true]);
+  expect(followed).toEqual([false, false, false, false, false, false, true, true, true]);
 });

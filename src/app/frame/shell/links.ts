@@ -15,8 +15,9 @@ export function openLinksOutside(
     const target = link?.getAttribute('shell-target') || link?.getAttribute('target');
     if (!link?.getAttribute('href') || staysInWindow(target)) return;
     event.preventDefault();
-    // No browser can open links such as "mailto:", so leave them to the phone.
-    const isForPhone = target === '_system' || !link.href.startsWith('http');
+    // No browser can open links such as "mailto:", and on Android, the in-app browser can't show PDF files. So leave both
+    // to the phone.
+    const isForPhone = target === '_system' || !link.href.startsWith('http') || link.href.includes('.pdf');
     if (!showInside(link, event)) window.open(link.href, isForPhone ? '_system' : '_blank');
   });
 }
