@@ -10,7 +10,7 @@ it('the phone app opens links to other sites outside the app', () => {
     <a href="mailto:c@d.example" target="_blank"></a>
     <a href="https://d.example/terms.pdf" target="_blank"></a>
     <a href="https://shop.example/terms" target="_blank"></a>
-    <a href="https://e.example/" target="new"></a>
+    <a href="//e.example/" target="new"></a>
     <a href="https://f.example/" target="_self"></a>
     <a href="#c"></a>
     <a target="_blank"></a>`;

@@ -15,6 +15,8 @@ export function openLinksOutside(
     const target = link?.getAttribute('shell-target') || link?.getAttribute('target');
     if (!link?.getAttribute('href') || staysInWindow(target)) return;
     event.preventDefault();
+    // The scheme of the phone app's page may be "app:". Links such as "//maker.example" mustn't get it.
+    link.href = link.getAttribute('href')!.replace(/^\/\//, 'https://');
     // No browser can open links such as "mailto:", and on Android, the in-app browser can't show PDF files. So leave both
     // to the phone.
     const isForPhone = target === '_system' || !link.href.startsWith('http') || link.href.includes('.pdf');
