@@ -7,10 +7,12 @@ import { MDesign } from '../../frame/dialogs/m-design';
 import { OrderDraft } from '../order-draft';
 import { ExternalCheckout } from './external-checkout';
 
-it('asks for the result of a payment in Angular’s zone when the phone app comes back, so that the result is drawn', () => {
+// The result is only drawn if the app asks for it in Angular's zone.
+it('asks for the result of a payment when the phone app comes back, and again while there is none', async () => {
+  vi.useFakeTimers();
   localStorage.setItem('zentaroExternalCheckoutUser', '5');
-  let isInZone: boolean | undefined;
-  const getUserLoginData = () => void (isInZone = NgZone.isInAngularZone());
+  const inZone: boolean[] = [];
+  const getUserLoginData = () => void inZone.push(NgZone.isInAngularZone());
   const unused = [Api, MDesign, OrderDraft, StateService, UIRouterGlobals];
   TestBed.configureTestingModule({
     providers: [
@@ -21,7 +23,10 @@ it('asks for the result of a payment in Angular’s zone when the phone app come
   const payment = TestBed.inject(ExternalCheckout);
   payment.watchCheckoutData();
   document.dispatchEvent(new Event('resume'));
+  await vi.advanceTimersByTimeAsync(5000);
   payment.stopWatchingCheckoutData();
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
   localStorage.clear();
-  expect(isInZone).toBe(true);
+  expect(inZone).toEqual([true, true]);
 });

@@ -15,6 +15,11 @@ import type { OrderRequest } from '../submission/types';
 
 const EXTERNAL_FINISH = 'app.externalCheckoutFinish';
 const LOOK_EVERY = 300_000;
+/**
+ * When the shopper comes back, the back end may not know the result yet. So the app asks again after the first pause.
+ * Each further pause is twice as long, up to the last one.
+ */
+const [FIRST_PAUSE, LAST_PAUSE] = [2000, 60_000];
 /** Storage key of the id of the shopper who has begun the payment. */
 const PAYER = 'zentaroExternalCheckoutUser';
 
@@ -119,25 +124,33 @@ export class ExternalCheckout {
   watchCheckoutData(): void {
     if (this.stop) return;
     let last: string | undefined;
+    let next: ReturnType<typeof setTimeout> | undefined;
     const checkNow = () => void this.zone.run(() => this.check());
+    const checkRepeatedly = (pause: number) => {
+      clearTimeout(next);
+      checkNow();
+      if (pause < LAST_PAUSE) next = setTimeout(checkRepeatedly, pause, 2 * pause);
+    };
+    const checkOnReturn = () => checkRepeatedly(FIRST_PAUSE);
     const checkOnFocus = ({ type }: Event) => {
-      if (type === 'focus' && last !== 'focus') checkNow();
+      if (type === 'focus' && last !== 'focus') checkOnReturn();
       last = type;
     };
     // When the app comes to the front, phones report a change of visibility instead of the focus. The phone app also
     // gets a `resume` event, often outside Angular's zone.
-    const checkWhenVisible = () => document.hidden || checkNow();
+    const checkWhenVisible = () => document.hidden || checkOnReturn();
     addEventListener('blur', checkOnFocus);
     addEventListener('focus', checkOnFocus);
     document.addEventListener('visibilitychange', checkWhenVisible);
-    document.addEventListener('resume', checkNow);
+    document.addEventListener('resume', checkOnReturn);
     const timer = setInterval(checkNow, LOOK_EVERY);
     this.stop = () => {
       removeEventListener('blur', checkOnFocus);
       removeEventListener('focus', checkOnFocus);
       document.removeEventListener('visibilitychange', checkWhenVisible);
-      document.removeEventListener('resume', checkNow);
+      document.removeEventListener('resume', checkOnReturn);
       clearInterval(timer);
+      clearTimeout(next);
     };
   }
 
