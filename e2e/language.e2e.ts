@@ -58,3 +58,29 @@ test('changing the language in the checkout translates the city and street of th
   await page.getByRole('button', { name: 'הבא', exact: true }).click();
   await expect(page).toHaveURL(/times$/);
 });
+
+test('in English, Hebrew product names keep the order of their words, and their amounts stay in one piece', async ({
+  page,
+  demo,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await shopWithRice(page, demo);
+  const { id, names } = demo.state.products.find(product => product.names[2].short === 'Tomatoes')!;
+  names[2] = { short: 'עגבניות Tal בקופסה', long: 'עגבניות Tal בקופסה' };
+  const [cart] = demo.state.carts.values();
+  cart.lines.set('tomatoes', { retailerProductId: id, quantity: 2, soldBy: 'Weight', type: 1 });
+  await page.goto('/cart');
+  const [first, brand] = await page.getByRole('button', { name: names[2].short, exact: true }).evaluate(button => {
+    const text = document.createTreeWalker(button, NodeFilter.SHOW_TEXT).nextNode()!;
+    return ['עגבניות', 'Tal'].map(word => {
+      const range = document.createRange();
+      range.setStart(text, text.textContent!.indexOf(word));
+      range.setEnd(text, text.textContent!.indexOf(word) + word.length);
+      return range.getBoundingClientRect().x;
+    });
+  });
+  expect(first).toBeGreaterThan(brand);
+  await page.goto('/cart/checkout/delivery/address');
+  const amount = page.locator('order-contents small', { hasText: '× 2 kg' });
+  expect(await amount.evaluate(text => text.getClientRects().length)).toBe(1);
+});

@@ -26,7 +26,8 @@ import { SummaryRows } from './summary/summary-rows';
             <img alt="" loading="lazy" width="40" height="40" [src]="line.product | productImage: 'small'" errSrc />
           }
           <span>
-            {{ line.product | productName: line.isCase }}
+            <span class="own-direction">{{ line.product | productName: line.isCase }}</span>
+            &ngsp;
             @if (isProduct(line)) {
               <small class="hint">× {{ line | cartLineQuantity: line.quantity : line.soldBy }}</small>
             }
