@@ -109,6 +109,17 @@ test('the house number can be typed with Arabic digits', async ({ page }) => {
   await expect(field).toHaveValue('75');
 });
 
+test('the mouse wheel scrolls the page, and doesn’t change the house number', async ({ page }) => {
+  await page.setViewportSize({ width: 1000, height: 500 });
+  await page.goto('/cart/checkout/delivery/address');
+  const field = page.getByLabel('House number');
+  await field.fill('12');
+  await field.hover();
+  await page.mouse.wheel(0, 100);
+  await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
+  await expect(field).toHaveValue('12');
+});
+
 test.describe('in a shop that finds the delivery area with the maps service', () => {
   test.use({ retailer: { deliveryAreaMethod: 4 } });
 
