@@ -37,7 +37,10 @@ export function restoreAndPersistDetails(get: () => GivenDetails): GivenDetails 
   return getStoredDetails(uid);
 }
 
-/** Stores the given fields, and leaves the fields of other steps as they are. */
+/**
+ * Stores the given fields, and leaves the fields of other steps as they are. Without `uid`, the shopper who logs in next
+ * gets them.
+ */
 export function storeDetails(given: GivenDetails, uid?: number): void {
   const all = { ...getStoredDetails(uid), ...given };
   if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid }));
@@ -52,5 +55,5 @@ export const removeStoredDetails = (): void => onDevice.removeItem(KEY);
  */
 export function getStoredDetails(uid?: number): GivenDetails {
   const { uid: owner, ...given } = tryParseJson<GivenDetails & { uid?: number }>(onDevice.getItem(KEY), {});
-  return uid && owner === uid ? given : {};
+  return uid && (owner ?? uid) === uid ? given : {};
 }

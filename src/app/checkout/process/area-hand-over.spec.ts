@@ -7,10 +7,12 @@ import { QvDeliveryAreasService } from '../../areas/delivery-areas';
 import { ShopperArea } from '../../areas/shopper-area';
 import { Config } from '../../frame/config/config';
 import { Reload } from '../../frame/reload';
+import { getStoredDetails } from '../address/given-details';
+import { OrderDraft } from '../order-draft';
 import { AreaHandOver } from './area-hand-over';
 
 it.each([
-  ['tells only the web server if another retailer delivers to the address', 2, [[2]], 0],
+  ['if another retailer delivers to the address, tells only the web server, and offers the address there', 2, [[2]], 0],
   ['changes the area in the cart and the account if the same retailer delivers to the address', 1, [], 1],
 ])('%s', async (_, retailerId, told, changes) => {
   const setUserArea = vi.fn(async () => undefined);
@@ -30,8 +32,12 @@ it.each([
     ],
   });
   const area = { id: 201, branchId: 9, retailerId, deliveryTypeId: 1 } as const;
-  await TestBed.inject(AreaHandOver).moveShopperTo(area, { text1: 'Herzl 5', city: 'Haifa' });
+  const typed = { text1: 'Herzl 5', city: 'Haifa' };
+  TestBed.inject(OrderDraft).addressDetails = typed;
+  await TestBed.inject(AreaHandOver).moveShopperTo(area, typed);
   expect(setRetailerIdCookie.mock.calls).toEqual(told);
   expect(setUserArea).toHaveBeenCalledTimes(changes);
   expect(changeBranch).toHaveBeenCalledOnce();
+  // The shopper has another id in the other retailer's shop.
+  expect(getStoredDetails(502).address?.typed).toEqual(told.length ? typed : undefined);
 });

@@ -12,6 +12,8 @@ import { Config } from '../../frame/config/config';
 import { OF_RETAILER } from '../../frame/kept';
 import { quietly } from '../../frame/quietly';
 import { Reload } from '../../frame/reload';
+import { storeDetails } from '../address/given-details';
+import { OrderDraft } from '../order-draft';
 
 /** An area that may belong to another branch, or even to another retailer. */
 export interface HandedArea extends Area {
@@ -27,6 +29,7 @@ export class AreaHandOver {
   private readonly branchChoice = inject(BranchChoice);
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
+  private readonly draft = inject(OrderDraft);
   private readonly finder = inject(AreaFinder);
   private readonly reload = inject(Reload);
   private readonly session = inject(Session);
@@ -57,6 +60,9 @@ export class AreaHandOver {
       // Otherwise, the app would open the current retailer's shop again after the reload.
       await this.areas.setRetailerIdCookie(retailerId);
       this.reload.clearLocalStorage(OF_RETAILER);
+      // The shopper has to log in again there. The address in that account may belong to the current retailer, and
+      // would lead back.
+      storeDetails({ address: { typed: this.draft.addressDetails ?? {}, begun: {} } });
     }
     storeTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
