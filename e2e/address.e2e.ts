@@ -96,6 +96,17 @@ test('a new shopper’s account has their phone number and address before the or
   expect(contacts).toEqual(Array(2).fill(['0501234567', 'Dizengoff St 12']));
 });
 
+test('after a change of the city, the street field offers no street of the former city', async ({ page, demo }) => {
+  await page.goto('/cart/checkout/delivery/address');
+  await type(field(page, 'Street'), 'diz');
+  const street = page.locator('[role=option]', { hasText: 'Dizengoff St' });
+  await expect(street).toBeVisible();
+  demo.delay('/addresses/cities', 3000);
+  await field(page, 'City').fill('Haifa');
+  await field(page, 'Street').focus();
+  await expect(street).toHaveCount(0, { timeout: 1500 });
+});
+
 test('the house number can be typed with Arabic digits', async ({ page }) => {
   await page.goto('/cart/checkout/delivery/address');
   const field = page.getByLabel('House number');

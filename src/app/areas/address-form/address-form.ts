@@ -22,8 +22,8 @@ import type { FormAddress, Renaming } from './types';
 declare module '../../frame/events' {
   interface AppEvents {
     /**
-     * Emitted when an address form has found the typed city in the back end's list. The street field then reloads its
-     * suggestions.
+     * Emitted when the city of an address form has changed, and when it is found in the back end's list. The street
+     * field then reloads its suggestions.
      */
     'checkout.city.change': void;
   }
@@ -305,6 +305,7 @@ export class AddressForm {
     const { address, rules, unlisted } = this;
     const { city, listedCity } = address;
     const isListed = !!rules && !rules.isUseGMapDeliveryMethod;
+    if (listedCity && city !== listedCity.name) this.events.emit('checkout.city.change');
     // The stored city may be in another language. The back end finds it by that name, but returns the current one.
     const isTranslated = (names: InternalCity[]) =>
       isStart && names.length === 1 && !sharesLetter(names[0].name, city!);

@@ -143,7 +143,7 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
   constructor() {
     effect(cleanup => {
       const event = this.qvReloadOptionsOn();
-      if (event) cleanup(this.events.on(event, () => this.request()));
+      if (event) cleanup(this.events.on(event, () => this.reloadOptions()));
     });
   }
 
@@ -319,6 +319,12 @@ export class QvAutocomplete<T, F = never> implements OnChanges, OnDestroy {
       this.setRows([...(filters as F[]).map(filter => ({ value: text, filter })), ...options]);
     }, this.threshold());
     this.timer = timer;
+  }
+
+  private reloadOptions(): void {
+    // An open list keeps its rows until the new ones are loaded, because the shopper may be about to tap one.
+    if (!this.shown) this.options = [];
+    this.request();
   }
 
   private cancelRequest(): void {
