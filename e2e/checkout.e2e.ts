@@ -242,6 +242,13 @@ test.describe('in a shop that changes the branch without asking the shopper', ()
     demo.fail('/retailers/1/areas', 300, { addresses: [] });
     await moveToHaifa(page);
   });
+
+  test('the branch changes even if the retailer has added the area since the app started', async ({ page }) => {
+    const areas = [{ id: 299, name: 'Carmel', deliveryTypeId: 1, branchId: 2, retailerId: 1 }];
+    await page.route(/branches\/1\/areas\?.*Haifa/, route => route.fulfill({ status: 303, json: { areas } }));
+    await page.route(/set-area/, route => route.fulfill({ json: {} }));
+    await moveToHaifa(page);
+  });
 });
 
 test('choosing another delivery time changes the total, even if the browser’s “forward” opens the payment step', async ({

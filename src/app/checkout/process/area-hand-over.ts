@@ -66,6 +66,9 @@ export class AreaHandOver {
     }
     storeTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
-    return this.branchChoice.changeBranch(branchId, area.id, { typedArea: text, newRetailerId: retailerId });
+    // If the retailer has added the area since the app started, the app finds it after the reload. Until then, another
+    // area of the branch replaces it.
+    const options = { typedArea: text, newRetailerId: retailerId, forceBranchChange: true };
+    return this.branchChoice.changeBranch(branchId, area.id, options);
   }
 }
