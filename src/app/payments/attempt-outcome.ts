@@ -119,9 +119,9 @@ export class AttemptOutcome {
     if (typeof id === 'number') {
       const ending = this.recordFoundOrder<T>(attempt, id);
       // If this attempt hasn't sent its change of the order, the change that was found comes from another device. It
-      // isn't reported here, because `OrderEdit` notices by itself when another device ends an edit. A shopper who has
-      // closed the payment page for the store's changes is told only at their next try.
-      return attempt.orderId && !attempt.sentAt && !attempt.isRefused ? otherwise : ending;
+      // isn't reported here, because `OrderEdit` notices by itself when another device ends an edit. A shopper who is
+      // approving the store's changes is told only at their next try.
+      return attempt.orderId && !attempt.sentAt ? otherwise : ending;
     }
     if (id === 'unknown' && !attempt.isFromPage) return { is: 'unknown' };
     // If no attempt is stored, nothing was sent, and no payment page has approved a payment. So there is nothing to

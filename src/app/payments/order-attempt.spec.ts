@@ -196,19 +196,20 @@ it('a refused change doesn’t count as the end of the edit, even if another dev
   expect(editNote().isEndedHere).toBe(false);
 });
 
-const confirmed = { orderId: 4, cartId: undefined, statusId: 117 } as const;
+const approval = { orderId: 4, cartId: undefined, statusId: 117 } as const;
 const isDone = { statusCode: 409, response: { error: 'Already checked out', orderId: 4 } };
 
-it.each<[string, Answer, string, string[], Partial<Purchase<never>['order']>?, typeof isDone?]>([
+it.each<[string, Answer, string, string[], Partial<Purchase<never>['order']>?, typeof isDone?, OrderStatus?]>([
   // The browser has sent the order twice, because the connection broke. The back end refuses only the second request.
   ['isn’t cancelled if the order exists nevertheless', 7, 'placed', []],
   ['isn’t cancelled if the order has been changed nevertheless', 'none', 'placed', [], { orderId: 4 }, isDone],
-  ['isn’t cancelled if the store’s changes are approved nevertheless', 'none', 'placed', [], confirmed],
+  ['isn’t cancelled if the store’s changes are approved nevertheless', 'none', 'placed', [], approval],
   ['is cancelled if there is no order', 'none', 'refused', [free]],
-])('the payment of a refused order %s', async (_, answer, is, released, change, failure) => {
+  ['is cancelled if the store has gone on without an approval', 'none', 'refused', [free], approval, undefined, 6],
+])('the payment of a refused order %s', async (_, answer, is, released, change, failure, status = 118) => {
   const payments: OrderPayment[] = [{ methodId: 2, isMain: true, token: 'held' }];
   const send = () => {
-    statusId = 118;
+    statusId = status;
     return Promise.reject(failure ?? { statusCode: 400 });
   };
   orders = ['none', answer];

@@ -206,8 +206,12 @@ export class OrderAttempt {
         // An earlier try may have placed the order after all. In that case, the back end refuses this try, because the
         // slot is taken or the cart is empty.
         const sentAt = lostAt ?? (hasFailed ? attempt.sentAt : undefined);
-        const id = existingOrderId(failure);
-        const isRefused = !attempt.orderId || !attempt.cartId || !!id;
+        // After a refused approval of the store's changes, only the status "confirmed" means that they are approved all
+        // the same. If the order has another new status, the store has gone on without the approval.
+        const isRefusedApproval = !sentAt && attempt.orderId && !attempt.cartId;
+        const approvedId = isRefusedApproval ? await this.search.findBeforePaying(attempt) : undefined;
+        const id = existingOrderId(failure) ?? approvedId;
+        const isRefused = !attempt.orderId || !!id;
         this.pending.openAttempt = attempt = { ...attempt, sentAt, hasFailed: !lostAt && hasFailed, isRefused };
         return id
           ? this.outcome.recordFoundOrder(attempt, id)

@@ -26,7 +26,8 @@ export interface Attempt extends OrderQuery {
   /**
    * Whether the back end has refused the order. If an order is found all the same, it may use the approved payments:
    * browsers send a request again by themselves if the connection breaks, and only the second one is refused then. For
-   * an order that was edited in the cart, this is only set if the back end itself has named the order in its refusal.
+   * the change of an order, this is only set if the back end has named the order in its refusal, or if the order's
+   * status says that the shopper has approved the store's changes.
    */
   isRefused?: boolean;
   /**
