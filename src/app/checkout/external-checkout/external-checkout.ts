@@ -46,6 +46,7 @@ export class ExternalCheckout {
   private readonly state = inject(StateService);
   private readonly zone = inject(NgZone);
   private stop?: () => void;
+  private next?: ReturnType<typeof setTimeout>;
   private isChecking = false;
 
   getStorage(): string | null {
@@ -79,7 +80,7 @@ export class ExternalCheckout {
   init(): void {
     if (!this.getStorage() || !this.isOwn) return;
     this.watchCheckoutData();
-    void this.check();
+    this.checkRepeatedly();
   }
 
   /**
@@ -124,14 +125,7 @@ export class ExternalCheckout {
   watchCheckoutData(): void {
     if (this.stop) return;
     let last: string | undefined;
-    let next: ReturnType<typeof setTimeout> | undefined;
-    const checkNow = () => void this.zone.run(() => this.check());
-    const checkRepeatedly = (pause: number) => {
-      clearTimeout(next);
-      checkNow();
-      if (pause < LAST_PAUSE) next = setTimeout(checkRepeatedly, pause, 2 * pause);
-    };
-    const checkOnReturn = () => checkRepeatedly(FIRST_PAUSE);
+    const checkOnReturn = () => this.checkRepeatedly();
     const checkOnFocus = ({ type }: Event) => {
       if (type === 'focus' && last !== 'focus') checkOnReturn();
       last = type;
@@ -143,14 +137,14 @@ export class ExternalCheckout {
     addEventListener('focus', checkOnFocus);
     document.addEventListener('visibilitychange', checkWhenVisible);
     document.addEventListener('resume', checkOnReturn);
-    const timer = setInterval(checkNow, LOOK_EVERY);
+    const timer = setInterval(() => void this.check(), LOOK_EVERY);
     this.stop = () => {
       removeEventListener('blur', checkOnFocus);
       removeEventListener('focus', checkOnFocus);
       document.removeEventListener('visibilitychange', checkWhenVisible);
       document.removeEventListener('resume', checkOnReturn);
       clearInterval(timer);
-      clearTimeout(next);
+      clearTimeout(this.next);
     };
   }
 
@@ -175,6 +169,13 @@ export class ExternalCheckout {
     if (this.getStorage() !== key) return;
     this.setStorage(null);
     this.stopWatchingCheckoutData();
+  }
+
+  private checkRepeatedly(pause = FIRST_PAUSE): void {
+    clearTimeout(this.next);
+    // The check may stop the watching, so it has to come after this.
+    if (pause < LAST_PAUSE) this.next = setTimeout(() => this.checkRepeatedly(2 * pause), pause);
+    this.zone.run(() => void this.check());
   }
 
   private async check(): Promise<void> {
