@@ -128,6 +128,17 @@ it('shows the credit card charge, unless the order was cancelled', () => {
   expect(charged).toEqual([[{ label: 'Credit card charge', value: '98.00' }], []]);
 });
 
+it.each([
+  ['what each gift card has paid if the order is charged', 15, ['15.00', '0.00']],
+  ['what each gift card will pay if the order isn’t charged yet', undefined, ['20.00', '20.00']],
+])('the payment details of an order show %s', (_, overallCharged, amounts) => {
+  setDisplay({ ...display, retailer: {} });
+  const paid = overallCharged ? [overallCharged, 0] : [0, 0];
+  const secondaryPayments = paid.map(amountCharged => ({ paymentMethodId: 10, amountCharged, initialAmount: 20 }));
+  const rows = paymentRows({ id: 1, overallCharged, paymentData: { secondaryPayments } } as Order, 5, true);
+  expect(rows.slice(-2).map(({ value }) => value)).toEqual(amounts);
+});
+
 it('the payment details of a packed order list the charges and refunds of an EBT card', () => {
   setDisplay({ ...display, retailer: {} });
   const order: Order = {
