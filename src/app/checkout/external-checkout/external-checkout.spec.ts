@@ -2,21 +2,24 @@ import { NgZone } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Session } from '../../account/session';
+import { PLACING } from '../../cart/paying';
 import { Api } from '../../frame/api/api';
 import { MDesign } from '../../frame/dialogs/m-design';
+import { runUnlessBusy } from '../../frame/one-tab';
 import { PENDING_PAYMENT } from '../../frame/reload';
 import { OrderDraft } from '../order-draft';
 import { CHECKOUT } from '../step-order';
 import { ExternalCheckout } from './external-checkout';
 
 const inZone: boolean[] = [];
-const go = vi.fn();
+const go = vi.fn(async () => undefined);
+let result: object;
 const globals = { current: { name: 'app.home' } };
 
 function createPayment(): ExternalCheckout {
   const request = async () => {
     inZone.push(NgZone.isInAngularZone());
-    return {};
+    return result;
   };
   const services = [
     [Api, { request }],
@@ -33,6 +36,8 @@ function createPayment(): ExternalCheckout {
 beforeEach(() => {
   vi.useFakeTimers();
   inZone.length = 0;
+  result = {};
+  go.mockClear();
   localStorage.setItem(PENDING_PAYMENT, 'key');
 });
 
@@ -63,4 +68,15 @@ it('keeps the checkout of the next order open if another tab has shown the resul
   globals.current = { name: CHECKOUT };
   await vi.advanceTimersByTimeAsync(60_000);
   expect(go).not.toHaveBeenCalled();
+});
+
+it('shows no failed payment while the shopper is paying in another way', async () => {
+  result = { response: { error: {} } };
+  await runUnlessBusy(PLACING, async () => {
+    createPayment().init();
+    await vi.advanceTimersByTimeAsync(1000);
+  });
+  expect(go).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(go).toHaveBeenCalledWith('app.externalCheckoutFinish');
 });

@@ -1,11 +1,13 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { RejectType, Rejection, StateService, UIRouterGlobals } from '@uirouter/angular';
 import { Session } from '../../account/session';
+import { PLACING } from '../../cart/paying';
 import { Api } from '../../frame/api/api';
 import type { RequestError } from '../../frame/api/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
 import { onDevice } from '../../frame/kept';
+import { isUnderway } from '../../frame/one-tab';
 import { quietly } from '../../frame/quietly';
 import { PENDING_PAYMENT } from '../../frame/reload';
 import { OrderDraft } from '../order-draft';
@@ -201,6 +203,8 @@ export class ExternalCheckout {
     const { checkoutData } = (await this.getCheckoutData(key))!;
     // An open dialog would stop the navigation.
     if (checkoutData?.response) await this.design.waitUntilNoneBlocks();
+    // The shopper is paying in another way. Showing a failure now would look as if that payment had failed.
+    if (await isUnderway(PLACING)) return;
     // Another tab may have shown the result meanwhile, or the shopper may have opened it.
     if (this.getStorage() !== key || this.currentScreen === EXTERNAL_FINISH) return;
     if (checkoutData?.response) {
