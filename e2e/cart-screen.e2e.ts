@@ -94,6 +94,7 @@ test('the cart opens scrolled to its end, unless nearly the whole cart fits on t
     await page.setViewportSize({ width, height: height + beyond - left });
     // Opens another screen first, because a reload of the cart would restore its scroll position.
     await page.goto('/specials');
+    await expect(page.getByRole('heading', { name: 'Specials', level: 1 })).toBeVisible();
     await page.goto('/cart');
     await expect(total(page)).toContainText('112.25');
     await expect.poll(place).toEqual([top, left]);
