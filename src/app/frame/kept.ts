@@ -164,8 +164,8 @@ export class Kept<Key extends string> {
     return this.storage.getItem(storedNameOf(key));
   }
 
-  setItem(key: Key, value: string): void {
-    const [, minutes] = this.rules[key];
+  /** Without `minutes`, the value expires when the lists above say so. */
+  setItem(key: Key, value: string, minutes = this.rules[key][1]): void {
     if (minutes) this.storage.setItem(expiryKeyOf(key), String(Date.now() + minutes * 60_000));
     this.storage.setItem(storedNameOf(key), value);
   }

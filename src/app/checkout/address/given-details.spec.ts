@@ -20,3 +20,12 @@ it('stores details typed in the checkout for a day, and only for the shopper who
   removeStoredDetails();
   expect(localStorage['newAddress']).toBeUndefined();
 });
+
+it('gives details without an owner only to a shopper who logs in within an hour', () => {
+  vi.useFakeTimers();
+  const times = { comments: 'Ring twice' };
+  storeDetails({ times });
+  expect([getStoredDetails(501), getStoredDetails()]).toEqual([{ times }, {}]);
+  vi.advanceTimersByTime(61 * 60 * 1000);
+  expect(getStoredDetails(502)).toEqual({});
+});

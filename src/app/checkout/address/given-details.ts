@@ -38,12 +38,12 @@ export function restoreAndPersistDetails(get: () => GivenDetails): GivenDetails 
 }
 
 /**
- * Stores the given fields, and leaves the fields of other steps as they are. Without `uid`, the shopper who logs in next
- * gets them.
+ * Stores the given fields, and leaves the fields of other steps as they are. Without `uid`, a shopper who logs in within
+ * an hour gets them. Later, it may be somebody else.
  */
 export function storeDetails(given: GivenDetails, uid?: number): void {
   const all = { ...getStoredDetails(uid), ...given };
-  if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid }));
+  if (Object.values(all).some(Boolean)) onDevice.setItem(KEY, JSON.stringify({ ...all, uid }), uid ? undefined : 60);
   else removeStoredDetails();
 }
 
