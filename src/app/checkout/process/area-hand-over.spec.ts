@@ -9,12 +9,17 @@ import { Config } from '../../frame/config/config';
 import { Reload } from '../../frame/reload';
 import { getStoredDetails } from '../address/given-details';
 import { OrderDraft } from '../order-draft';
-import { AreaHandOver } from './area-hand-over';
+import { AreaHandOver, HandedArea } from './area-hand-over';
 
 it.each([
-  ['if another retailer delivers to the address, tells only the web server, and offers the address there', 2, [[2]], 0],
-  ['changes the area in the cart and the account if the same retailer delivers to the address', 1, [], 1],
-])('%s', async (_, retailerId, told, changes) => {
+  [
+    'if another retailer delivers to the address, tells only the web server, and offers the address there',
+    2,
+    [[2]],
+    false,
+  ],
+  ['changes the area in the cart and the account if the same retailer delivers to the address', 1, [], true],
+])('%s', async (_, retailerId, told, isChanged) => {
   const setUserArea = vi.fn(async () => undefined);
   const setRetailerIdCookie = vi.fn(async () => undefined);
   const changeBranch = vi.fn(async () => true);
@@ -31,12 +36,14 @@ it.each([
       provide(ShopperArea, { setUserArea }),
     ],
   });
-  const area = { id: 201, branchId: 9, retailerId, deliveryTypeId: 1 } as const;
+  // The app may not know the area, because the retailer has added it since the app started.
+  const area = { id: 201, branchId: 9, retailerId } as HandedArea;
   const typed = { text1: 'Herzl 5', city: 'Haifa' };
   TestBed.inject(OrderDraft).addressDetails = typed;
   await TestBed.inject(AreaHandOver).moveShopperTo(area, typed);
   expect(setRetailerIdCookie.mock.calls).toEqual(told);
-  expect(setUserArea).toHaveBeenCalledTimes(changes);
+  const sent = { ...area, name: 'Haifa', deliveryTypeId: 1 };
+  expect(setUserArea.mock.calls).toEqual(isChanged ? [[sent, undefined]] : []);
   expect(changeBranch).toHaveBeenCalledOnce();
   // The shopper has another id in the other retailer's shop.
   expect(getStoredDetails(502).address?.typed).toEqual(told.length ? typed : undefined);

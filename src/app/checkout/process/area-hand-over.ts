@@ -6,7 +6,7 @@ import { Session } from '../../account/session';
 import { ShopperArea } from '../../areas/shopper-area';
 import { storeTypedPlace } from '../../areas/typed-place';
 import { QvDeliveryAreasService } from '../../areas/delivery-areas';
-import { CHOOSE_AREA_MODE } from '../../areas/enums';
+import { CHOOSE_AREA_MODE, DELIVERY_TYPES } from '../../areas/enums';
 import type { Area } from '../../frame/config/types';
 import { Config } from '../../frame/config/config';
 import { OF_RETAILER } from '../../frame/kept';
@@ -47,9 +47,11 @@ export class AreaHandOver {
     const isOtherRetailer = retailerId !== config.retailerId;
     // The account and the cart stay with the current retailer, so they mustn't get another retailer's area.
     if (!isOtherRetailer) {
-      // Add what the app knows of the area, because the back end's response may contain only its id.
+      // Add what the app knows of the area, because the back end's response may contain only its id. The app doesn't
+      // know an area that the retailer has added since the app started. Shoppers find it by the name of their city.
       const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
-      await this.area.setUserArea({ ...known, ...area, branchId }, this.session.getUserLoginData()?.uid);
+      const unknown = { name: address.city, deliveryTypeId: DELIVERY_TYPES.DELIVERY };
+      await this.area.setUserArea({ ...unknown, ...known, ...area, branchId }, this.session.getUserLoginData()?.uid);
     }
     // Find the parts of the address, such as the street, to fill in the address form later. Continue without them if
     // this fails.
