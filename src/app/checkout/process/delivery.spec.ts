@@ -207,9 +207,10 @@ it.each([
     failure: { statusCode: 300, response: { addresses: [{}] } },
     retailer: { deliveryAreaMethod: 4 },
   });
-  dialog.mockResolvedValue({ address: { text1, lat: 40, lng: -74 }, externalPlaceId: 'x' } as never);
+  const address = { text1, city: undefined, zipCode: undefined, lat: 40, lng: -74 };
+  dialog.mockResolvedValue({ address, externalPlaceId: 'x' } as never);
   await delivery.getDeliveryTimes();
-  expect(draft.addressDetails).toMatchObject({ text1: line, lat: 40, city: 'Haifa' });
+  expect(draft.addressDetails).toMatchObject({ text1: line, lat: 40, city: 'Haifa', zipCode: '' });
   expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 

@@ -438,10 +438,13 @@ export class CheckoutDelivery {
       this.design.dialog<ChooseFromNumberOfAreas, PickedAddress>({ load, inputs: { areas } }),
     );
     if (!picked) return {};
-    const { text1 } = picked.address;
+    // The maps service may know no city or zip code. Keep the typed city. But the zip code may be that of the address in
+    // the shopper's account, so clear it.
+    const { text1, city = details.city, zipCode = '' } = picked.address;
     // The maps service may know the street, but not the house or the flat. Then keep the line that the shopper typed.
     const isLessExact = !text1 || countNumbers(text1) < countNumbers(details.text1);
-    Object.assign(details, picked.address, { isSuggestedAddress: true }, isLessExact && { text1: details.text1 });
+    const chosen = { ...picked.address, city, zipCode, isSuggestedAddress: true };
+    Object.assign(details, chosen, isLessExact && { text1: details.text1 });
     // Without this, the address form would take the new values for changes by the shopper, and clear the coordinates.
     this.place.saveBackup();
     return this.getDeliveryTimes({ externalPlaceId: picked.externalPlaceId });
