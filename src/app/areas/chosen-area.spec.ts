@@ -92,3 +92,11 @@ it('choosing an area also stores its branch, even if another tab has stored a di
   chosen.setBranch(branches[1]);
   expect([chosen.isVisiting, storedBranchId(), storedAreaId()]).toEqual([false, 6, 600]);
 });
+
+it('keeps the area if an order goes to one that the retailer has added since the app started', () => {
+  const chosen = setUp();
+  chosen.setBranch(branches[1]);
+  chosen.setBranchArea(600);
+  chosen.setBranchArea(699);
+  expect([chosen.branchAreaId, storedAreaId()]).toEqual([600, 600]);
+});

@@ -115,13 +115,18 @@ export class ChosenArea {
     this.events.emit('config.branch.set', branch);
   }
 
-  /** Clears the area if the branch has no area with this id. Emits "config.branchAreaId.set" if the area changes. */
+  /**
+   * Clears the area if there is no `id`. Keeps the current area if the app doesn't know the new one, because the retailer
+   * has added it since the app started. Emits "config.branchAreaId.set" if the area changes.
+   */
   setBranchArea(id?: number | string | null, name?: string, keepChosen = false): void {
     if (!this.branch) {
       throw new Error('Please wait for the config to be initiated before setting an area (using waitForInit)');
     }
     const before = this.branchAreaId;
-    const known = !!this.branch.areas?.some(area => area.id === Number(id));
+    const isKnown = (areaId: unknown) => !!this.branch!.areas?.some(area => area.id === Number(areaId));
+    const known = isKnown(id);
+    if (id && !known && isKnown(before)) return;
     this.branchAreaId = known ? Number(id) : 0;
     this.branchAreaName = known ? name : undefined;
     if (this.branchAreaId === before) return;
