@@ -214,6 +214,22 @@ it.each([
   expect(requests.filter(({ method }) => method === 'PATCH')).toEqual([]);
 });
 
+it.each([
+  ['keeps a typed zip code', '55555', 'Akko', '55555'],
+  ['keeps the zip code if the place is in the typed city', '10200', 'Haifa', '10200'],
+  ['clears the account’s zip code if the place is in another city', '10200', 'Akko', ''],
+])('if the maps service knows no zip code for the chosen place, %s', async (_, typed, city, zipCode) => {
+  const { delivery, dialog, draft } = await create({
+    address: { zipCode: typed },
+    failure: { statusCode: 300, response: { addresses: [{}] } },
+    retailer: { deliveryAreaMethod: 4 },
+  });
+  TestBed.inject(AddressPlace).storedAddress = { city: 'Haifa', zipCode: '10200' };
+  dialog.mockResolvedValue({ address: { text1: '2 Main St', city, zipCode: undefined } } as never);
+  await delivery.getDeliveryTimes();
+  expect(draft.addressDetails).toMatchObject({ city, zipCode });
+});
+
 it('the shopper can continue with the slots already loaded if a request for new ones fails', async () => {
   const branchArea = { area: { id: 9, name: 'Old', deliveryTypeId: 1 as const } };
   const { delivery } = await create({ failure: { statusCode: 500 }, times: { branchArea } });

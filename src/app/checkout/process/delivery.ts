@@ -438,9 +438,11 @@ export class CheckoutDelivery {
       this.design.dialog<ChooseFromNumberOfAreas, PickedAddress>({ load, inputs: { areas } }),
     );
     if (!picked) return {};
-    // The maps service may know no city or zip code. Keep the typed city. But the zip code may be that of the address in
-    // the shopper's account, so clear it.
-    const { text1, city = details.city, zipCode = '' } = picked.address;
+    // The maps service may know no city or zip code. Then keep the typed ones. But if the place is in another city, clear
+    // the zip code of the address in the shopper's account.
+    const { text1, city = details.city } = picked.address;
+    const isOutdated = city !== details.city && details.zipCode === this.place.storedAddress?.zipCode;
+    const { zipCode = (isOutdated ? '' : details.zipCode) ?? '' } = picked.address;
     // The maps service may know the street, but not the house or the flat. Then keep the line that the shopper typed.
     const isLessExact = !text1 || countNumbers(text1) < countNumbers(details.text1);
     const chosen = { ...picked.address, city, zipCode, isSuggestedAddress: true };
