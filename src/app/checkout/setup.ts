@@ -1,5 +1,6 @@
 import { EnvironmentProviders, Injector, Provider, inject, provideAppInitializer } from '@angular/core';
 import { TransitionService, UIRouterGlobals } from '@uirouter/angular';
+import { Session } from '../account/session';
 import { Config } from '../frame/config/config';
 import { Events } from '../frame/events';
 import { fetchPart } from '../frame/fetch-part';
@@ -8,7 +9,7 @@ import { type Kept, inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
-import { removeStoredDetails } from './address/given-details';
+import { removeStoredDetails, storeDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
@@ -87,6 +88,8 @@ function watchPendingOrders(): void {
   };
   addEventListener('online', settleWhenVisible);
   events.on('login', settleQuietly);
+  // Details without an owner expire soon. The shopper who logs in becomes their owner, and keeps them for a day.
+  events.on('login', () => storeDetails({}, injector.get(Session).getUserLoginData()?.uid));
   const showOrdered = async (orderId: number, cartId: number) => {
     // What the shopper has entered for this order must not go into the next one.
     removeStoredDetails();
