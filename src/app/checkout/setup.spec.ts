@@ -10,7 +10,7 @@ import { LatestOrder } from './submission/latest-order';
 
 afterEach(() => vi.useRealTimers());
 
-it('keeps details without an owner for the shopper who logs in, even if filling the cart takes them hours', () => {
+it('gives details without an owner to the shopper who logs in, and keeps those of another shopper', () => {
   vi.useFakeTimers();
   TestBed.configureTestingModule({
     providers: [
@@ -28,4 +28,7 @@ it('keeps details without an owner for the shopper who logs in, even if filling 
   TestBed.inject(Events).emit('login');
   vi.advanceTimersByTime(5 * 60 * 60 * 1000);
   expect([getStoredDetails(501), getStoredDetails(502)]).toEqual([{ address }, {}]);
+  storeDetails({ address }, 502);
+  TestBed.inject(Events).emit('login');
+  expect(getStoredDetails(502)).toEqual({ address });
 });

@@ -9,7 +9,7 @@ import { type Kept, inTab, onDevice } from '../frame/kept';
 import { quietly } from '../frame/quietly';
 import { PENDING_ORDER, PENDING_PAYMENT, UNTOLD_ORDER } from '../frame/reload';
 import { SHOW_FOUND } from '../payments/show-found';
-import { removeStoredDetails, storeDetails } from './address/given-details';
+import { getStoredDetails, removeStoredDetails, storeDetails } from './address/given-details';
 import { OrderDraft } from './order-draft';
 import { CHECKOUT, PROCESS } from './step-order';
 import { LatestOrder } from './submission/latest-order';
@@ -89,7 +89,11 @@ function watchPendingOrders(): void {
   addEventListener('online', settleWhenVisible);
   events.on('login', settleQuietly);
   // Details without an owner expire soon. The shopper who logs in becomes their owner, and keeps them for a day.
-  events.on('login', () => storeDetails({}, injector.get(Session).getUserLoginData()?.uid));
+  events.on('login', () => {
+    const uid = injector.get(Session).getUserLoginData()?.uid;
+    const given = getStoredDetails(uid);
+    if (Object.keys(given).length) storeDetails(given, uid);
+  });
   const showOrdered = async (orderId: number, cartId: number) => {
     // What the shopper has entered for this order must not go into the next one.
     removeStoredDetails();
