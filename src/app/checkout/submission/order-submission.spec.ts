@@ -262,6 +262,14 @@ it('after another device has ordered the cart, products that aren’t in that or
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 
+it('shows no failed payment with Bit while it loads an order that was found', async () => {
+  await submit([placed]);
+  const forget = vi.spyOn(TestBed.inject(ExternalCheckout), 'forgetOwnPayment');
+  vi.spyOn(TestBed.inject(Orders), 'getOrderDetails').mockReturnValue(new Promise(() => undefined));
+  void TestBed.inject(OrderEnd).showFoundOrder({ foundId: 7, cartId: 9, total: 1, approved: [] });
+  expect(forget).toHaveBeenCalled();
+});
+
 it('if the cart has already been ordered, shows that order instead of charging the card again', async () => {
   const { tries, cancelled, go, cart, payWithCreditCard } = await submit([], undefined, {
     duplicate: { orderExists: true, orderId: 7 },
