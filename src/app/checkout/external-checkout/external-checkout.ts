@@ -72,6 +72,11 @@ export class ExternalCheckout {
     return !payer || payer === String(this.session.getUserLoginData()?.uid);
   }
 
+  /** Whether the screen with the result is open or opening. It needs the stored payment. */
+  get isShowingResult(): boolean {
+    return this.currentScreen === EXTERNAL_FINISH;
+  }
+
   constructor() {
     const events = inject(Events);
     events.on('login', () => this.init());
@@ -199,14 +204,14 @@ export class ExternalCheckout {
       this.stopWatchingCheckoutData();
       return this.leaveCheckout();
     }
-    if (this.currentScreen === EXTERNAL_FINISH) return;
+    if (this.isShowingResult) return;
     const { checkoutData } = (await this.getCheckoutData(key))!;
     // An open dialog would stop the navigation.
     if (checkoutData?.response) await this.design.waitUntilNoneBlocks();
     // The shopper is paying in another way. Showing a failure now would look as if that payment had failed.
     if (await isUnderway(PLACING)) return;
     // Another tab may have shown the result meanwhile, or the shopper may have opened it.
-    if (this.getStorage() !== key || this.currentScreen === EXTERNAL_FINISH) return;
+    if (this.getStorage() !== key || this.isShowingResult) return;
     if (checkoutData?.response) {
       await this.showOutcome(key);
     } else if (!checkoutData) {

@@ -102,7 +102,7 @@ export class OrderEnd {
     if (!found.orderId) {
       const id = found.foundId!;
       // Loading the details may take seconds. Until then, a failed payment with Bit would look like that of this order.
-      this.external.forgetOwnPayment();
+      if (!this.external.isShowingResult) this.external.forgetOwnPayment();
       const asked = this.orders.getOrderDetails(id, { fireAndForgot: true });
       const order = await quietly(Promise.race([asked, wait(ORDER_WITHIN)]));
       // Another device may have ordered this cart with more products than this device knew of, so add the quantities of

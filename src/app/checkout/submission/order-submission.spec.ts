@@ -262,12 +262,15 @@ it('after another device has ordered the cart, products that aren’t in that or
   expect(addLines).toHaveBeenCalledExactlyOnceWith([expect.objectContaining({ product: { id: 3 } })]);
 });
 
-it('shows no failed payment with Bit while it loads an order that was found', async () => {
+it.each([
+  ['shows no failed payment with Bit', false, 1],
+  ['keeps the payment with Bit if its result is opening', true, 0],
+])('while it loads an order that was found, %s', async (_, isShowingResult, times) => {
   await submit([placed]);
-  const forget = vi.spyOn(TestBed.inject(ExternalCheckout), 'forgetOwnPayment');
+  const external = Object.assign(TestBed.inject(ExternalCheckout), { isShowingResult, forgetOwnPayment: vi.fn() });
   vi.spyOn(TestBed.inject(Orders), 'getOrderDetails').mockReturnValue(new Promise(() => undefined));
   void TestBed.inject(OrderEnd).showFoundOrder({ foundId: 7, cartId: 9, total: 1, approved: [] });
-  expect(forget).toHaveBeenCalled();
+  expect(external.forgetOwnPayment).toHaveBeenCalledTimes(times);
 });
 
 it('if the cart has already been ordered, shows that order instead of charging the card again', async () => {
