@@ -235,6 +235,13 @@ test.describe('for a shopper who buys on credit', () => {
     await proceed.click();
     // The credit also pays for what was in the order before.
     await expect(sum(page, 'Remaining credit')).toHaveText(`₪${(500 + order.totalAmount!).toFixed(2)}`);
+    // A colleague uses up the credit.
+    office.creditCustomerRemainingSum = 0;
+    order.paymentData!.mainPayment!.paymentMethodId = 7;
+    await placeOrderButton(page).click();
+    await page.getByRole('button', { name: 'Edit cart' }).click();
+    await expect(page.locator('.problem', { hasText: 'Remaining credit' })).toBeVisible();
+    office.creditCustomerRemainingSum = 500;
     await page.route(/_checkoutUpdate/, async route => {
       await page.route(/users\/501\?/, () => void page.reload(), { times: 1 });
       await route.continue();
