@@ -93,10 +93,13 @@ it('choosing an area also stores its branch, even if another tab has stored a di
   expect([chosen.isVisiting, storedBranchId(), storedAreaId()]).toEqual([false, 6, 600]);
 });
 
-it('keeps the area if an order goes to one that the retailer has added since the app started', () => {
+it('an area that the retailer has added since the app started doesn’t replace the current one during an order', () => {
   const chosen = setUp();
   chosen.setBranch(branches[1]);
   chosen.setBranchArea(600);
-  chosen.setBranchArea(699);
+  chosen.setAreaOfOrder({ id: 699, name: 'New' });
   expect([chosen.branchAreaId, storedAreaId()]).toEqual([600, 600]);
+  // If the shopper's own area no longer exists, it is cleared instead, so that the app asks for another.
+  chosen.setBranchArea(699);
+  expect([chosen.branchAreaId, storedAreaId()]).toEqual([0, 0]);
 });

@@ -116,17 +116,20 @@ export class ChosenArea {
   }
 
   /**
-   * Clears the area if there is no `id`. Keeps the current area if the app doesn't know the new one, because the retailer
-   * has added it since the app started. Emits "config.branchAreaId.set" if the area changes.
+   * Makes the area of an order the current one. If the retailer has added that area since the app started, the app
+   * doesn't know it yet, and keeps the current one.
    */
+  setAreaOfOrder({ id, name }: Pick<Area, 'id' | 'name'>): void {
+    if (this.branch?.areas?.some(area => area.id === id)) this.setBranchArea(id, name, true);
+  }
+
+  /** Clears the area if the branch has no area with this id. Emits "config.branchAreaId.set" if the area changes. */
   setBranchArea(id?: number | string | null, name?: string, keepChosen = false): void {
     if (!this.branch) {
       throw new Error('Please wait for the config to be initiated before setting an area (using waitForInit)');
     }
     const before = this.branchAreaId;
-    const isKnown = (areaId: unknown) => !!this.branch!.areas?.some(area => area.id === Number(areaId));
-    const known = isKnown(id);
-    if (id && !known && isKnown(before)) return;
+    const known = !!this.branch.areas?.some(area => area.id === Number(id));
     this.branchAreaId = known ? Number(id) : 0;
     this.branchAreaName = known ? name : undefined;
     if (this.branchAreaId === before) return;

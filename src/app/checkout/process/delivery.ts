@@ -278,7 +278,7 @@ export class CheckoutDelivery {
     const { text1, zipCode, city } = addressDetails ?? {};
     const name = isTyped && !isByAddress ? (area.names?.[0]?.name ?? area.name) : area.name;
     const typed = isByAddress ? [text1, zipCode, city].filter(Boolean).join(', ') : name;
-    this.chosen.setBranchArea(area.id, name);
+    this.chosen.setAreaOfOrder({ id: area.id, name });
     this.chosen.setIsChosenArea(true);
     storeTypedPlace(this.chosen, { area: isTyped ? typed : undefined });
   }

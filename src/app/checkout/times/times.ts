@@ -185,7 +185,7 @@ export class CheckoutTimesCtrl implements DoCheck {
     if (!details.deliveryChoice || !ways.includes(details.deliveryChoice)) details.deliveryChoice = ways[0];
     this.changeTimeChoice();
     // Don't move the shopper to an area that accepts fewer products than the cart contains.
-    if (!this.itemsLimitProblem) this.chosen.setBranchArea(area.id, area.name, true);
+    if (!this.itemsLimitProblem) this.chosen.setAreaOfOrder(area);
     // An area for scheduled deliveries may also offer an express slot. A shopper who has chosen it stays in express
     // mode.
     if (details.deliveryTime?.type !== EXPRESS_DELIVERY || area.deliveryTypeId === DELIVERY_TYPES.EXPRESS_DELIVERY)
