@@ -37,8 +37,8 @@ it.each([
     ],
   });
   // The app may not know the area, because the retailer has added it since the app started.
-  const area = { id: 201, branchId: 9, retailerId } as HandedArea;
-  const typed = { text1: 'Herzl 5', city: 'Haifa' };
+  const area = { id: 201, name: undefined, branchId: 9, retailerId } as HandedArea;
+  const typed = { text1: 'Herzl 5', city: 'Haifa', phone: '0501234567' };
   TestBed.inject(OrderDraft).addressDetails = typed;
   await TestBed.inject(AreaHandOver).moveShopperTo(area, typed);
   expect(setRetailerIdCookie.mock.calls).toEqual(told);
@@ -46,5 +46,6 @@ it.each([
   expect(setUserArea.mock.calls).toEqual(isChanged ? [[sent, undefined]] : []);
   expect(changeBranch).toHaveBeenCalledOnce();
   // The shopper has another id in the other retailer's shop.
-  expect(getStoredDetails(502).address?.typed).toEqual(told.length ? typed : undefined);
+  const details = { address: { typed, begun: {} }, mobilePhone: { phoneNumber: typed.phone } };
+  expect(getStoredDetails(502)).toEqual(told.length ? details : {});
 });

@@ -50,8 +50,9 @@ export class AreaHandOver {
       // Add what the app knows of the area, because the back end's response may contain only its id. The app doesn't
       // know an area that the retailer has added since the app started. Shoppers find it by the name of their city.
       const known = config.retailer?.branches.flatMap(({ areas = [] }) => areas).find(({ id }) => id === area.id);
-      const unknown = { name: address.city, deliveryTypeId: DELIVERY_TYPES.DELIVERY };
-      await this.area.setUserArea({ ...unknown, ...known, ...area, branchId }, this.session.getUserLoginData()?.uid);
+      const name = area.name ?? known?.name ?? address.city;
+      const deliveryTypeId = area.deliveryTypeId ?? known?.deliveryTypeId ?? DELIVERY_TYPES.DELIVERY;
+      await this.area.setUserArea({ ...area, name, deliveryTypeId, branchId }, this.session.getUserLoginData()?.uid);
     }
     // Find the parts of the address, such as the street, to fill in the address form later. Continue without them if
     // this fails.
@@ -63,8 +64,10 @@ export class AreaHandOver {
       await this.areas.setRetailerIdCookie(retailerId);
       this.reload.clearLocalStorage(OF_RETAILER);
       // The shopper has to log in again there. The address in that account may belong to the current retailer, and
-      // would lead back.
-      storeDetails({ address: { typed: this.draft.addressDetails ?? {}, begun: {} } });
+      // would lead back. The phone number belongs to the person at the typed address.
+      const { addressDetails: typed = {} } = this.draft;
+      const mobilePhone = typed.phone ? { phoneNumber: typed.phone } : undefined;
+      storeDetails({ address: { typed, begun: {} }, mobilePhone });
     }
     storeTypedPlace(this.chosen, { area: address.city, address: address.text1, components: found?.addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
