@@ -306,6 +306,16 @@ test.describe('in a shop whose URLs contain the language', () => {
     await expect(page).toHaveTitle(/^מבצעים \| /);
   });
 
+  test.describe('to a visitor without an area', () => {
+    const settings = { shouldUseMultiLanguageURLPath: true, chooseAreaOnEnterSite: true };
+    test.use({ area: null, mobileData: { retailer: createRetailer(settings, { culture: 'en' }) } });
+
+    test('the area dialog appears in the language of the URL', async ({ page }) => {
+      await page.goto('/he/categories/200/products');
+      await expect(page.getByRole('dialog')).toContainText('לאן להביא');
+    });
+  });
+
   for (const [start, menu, choice, end, title] of [
     ['/he/specials', 'שינוי שפה', 'English', '/en/specials', /^Specials \| /],
     ['/specials', 'Change language', 'עברית', '/he/specials', /^מבצעים \| /],

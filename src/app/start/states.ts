@@ -16,4 +16,7 @@ export const root: Ng2StateDeclaration = {
   dynamic: true,
   data: {},
   resolve: toResolvables({ languageConfig: useLanguageOfUrl }),
+  // Sets the language before the screen loads its data. The data may have to wait until the shopper has chosen an area,
+  // and the area dialog has to be in that language.
+  resolvePolicy: { when: 'EAGER' },
 };
