@@ -43,14 +43,21 @@ it('removes the first added product again if the shopper closes the area dialog 
   expect(show).toHaveBeenCalledTimes(1);
 });
 
-it.each([
-  ['/en', undefined],
-  ['/en/specials', 5],
-])('at %s, chooses the area %s if the area dialog mustn’t open on the specials', async (url, id) => {
+it.each<[string, string, object, unknown[]]>([
+  ['opens the area dialog on the home screen', '/en', {}, [undefined]],
+  ['chooses the first area on a page on which the area dialog mustn’t open', '/en/specials', {}, [5]],
+  ['asks no guest for an area if all branches are for organisations', '/en', { isInstitutional: true }, []],
+  ['asks nobody for an area if all branches are closed', '/en', { isOnline: false }, []],
+])('at the start, %s', async (_, url, ofBranch, asked) => {
   const show = vi.fn(async (_: { area?: { id: number } }) => undefined);
-  const branches = [{ id: 1, isOnline: true, areas: [{ id: 5 }] }];
+  const branches = [{ id: 1, isOnline: true, areas: [{ id: 5 }], ...ofBranch }];
   const settings = { chooseAreaPopupDisabledUrls: '/en/specials, /he/specials' };
-  const chosen = { chooseAreaEvent: CHOOSE_AREA_EVENT.ENTER_SITE, setBranch: () => 0, setLocalStorageItem: () => 0 };
+  const chosen = {
+    branch: branches[0],
+    chooseAreaEvent: CHOOSE_AREA_EVENT.ENTER_SITE,
+    setBranch: () => 0,
+    setLocalStorageItem: () => 0,
+  };
   TestBed.configureTestingModule({
     providers: [
       provide(ChooseAreaDialog, { show }),
@@ -64,5 +71,7 @@ it.each([
     ],
   });
   await TestBed.inject(AreaPrompts).askAtStart();
-  expect(show.mock.calls[0][0].area?.id).toBe(id);
+  expect(show.mock.calls.map(([{ area }]) => area?.id)).toEqual(asked);
+  // The side menu shows the area as soon as it has a name, but the back end may still refuse it.
+  expect(chosen).not.toHaveProperty('branchAreaName');
 });

@@ -14,6 +14,7 @@ import { roundQuantity, isProduct } from '../cart/line';
 import type { CartLine } from '../cart/types';
 import { Config } from '../frame/config/config';
 import { pathOf } from '../frame/config/start-address';
+import type { Branch } from '../frame/config/types';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { loadWithRetries } from '../frame/later';
@@ -92,12 +93,16 @@ export class AreaPrompts {
 
   /**
    * Opens the area dialog, and waits until it has closed. With `area`, chooses that area without a dialog. Returns
-   * false if the dialog was already open, or mustn't open on the current screen.
+   * false if the dialog was already open, has no area to offer, or mustn't open on the current screen.
    */
   private async openAreaDialog(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
+    // There may be no area to choose, because all branches are closed today, or because they are for organisations, and
+    // the shopper still has to log in. A dialog that can't be closed would lock them out.
+    const { chosen, config } = this;
+    if (!allowClosing && chosen.branch && !config.multiRetailers.is && !this.openBranches.length) return false;
     // Loads the content of the dialog at the same time as `ChooseAreaDialog`, because a new visitor has to wait for
     // both.
-    quietly<unknown>(loadChooseArea(this.config.advancedAreaAvailabilityEnabled));
+    quietly<unknown>(loadChooseArea(config.advancedAreaAvailabilityEnabled));
     const { ChooseAreaDialog } = await loadWithRetries(() => import('../areas/choose-area-dialog'));
     const closed = this.injector.get(ChooseAreaDialog).show({ allowClosing, area });
     await quietly(closed);
@@ -110,15 +115,18 @@ export class AreaPrompts {
    */
   private setDefaultArea(): GivenArea | undefined {
     const { retailer } = this.config;
-    if (!retailer) return undefined;
-    const own = this.injector.get(Session).getUserLoginData()?.organizationBranches ?? null;
-    const branch = visibleBranches(retailer, own).find(isOpen);
+    const branch = this.openBranches.at(0);
     const area = branch?.areas?.[0];
-    if (!area) return undefined;
+    if (!retailer || !area) return undefined;
     this.chosen.setBranch(branch);
-    this.chosen.branchAreaName = area.name;
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     return { ...area, branch, retailer };
+  }
+
+  private get openBranches(): Branch[] {
+    const { retailer } = this.config;
+    const own = this.injector.get(Session).getUserLoginData()?.organizationBranches ?? null;
+    return retailer ? visibleBranches(retailer, own).filter(isOpen) : [];
   }
 
   private askWithFirstProduct(): void {

@@ -70,11 +70,12 @@ it('saves the cart and the new area before the app reloads for another branch', 
   });
 });
 
-it('doesn’t save an area in the shopper’s account that the app has chosen by default', async () => {
+it('saves an area that the app has chosen by default neither in the account nor as what the shopper typed', async () => {
   const { choice, order } = setUp();
-  await choice.switchToArea(area(51, 5), { isDefault: true });
+  await choice.switchToArea(area(51, 5), { text: 'Zone North', isDefault: true });
   expect(order).toContain('area 51');
   expect(order).not.toContain('record 51');
+  expect(stored()).not.toHaveProperty('zentaroTypedAreaText');
 });
 
 it('keeps the shopper’s area if the change to another branch fails', async () => {

@@ -35,7 +35,10 @@ export interface Search {
   addressComponents?: AddressComponent[];
   /** Whether the area's branch also has express delivery now. */
   hasExpress?: boolean;
-  /** Whether the app has chosen the area instead of the shopper. If so, it isn't stored in the shopper's account. */
+  /**
+   * Whether the app has chosen the area instead of the shopper. If so, the area isn't stored in the shopper's account,
+   * and `text` isn't stored as a text that they have typed.
+   */
   isDefault?: boolean;
 }
 
@@ -123,7 +126,7 @@ export class AreaChoice {
       this.reload.clearLocalStorage(OF_RETAILER);
       this.chosen.setLocalStorageItem(MODE_KEY, mode);
     } else if (this.delivery.isOffered) this.delivery.setMode(mode);
-    storeTypedPlace(this.chosen, { area: text, components: addressComponents });
+    if (!isDefault) storeTypedPlace(this.chosen, { area: text, components: addressComponents });
     this.chosen.setLocalStorageItem(AREA_KEY, area.id);
     this.delivery.isSupported = !!(hasExpress || (scheduled && express));
 
