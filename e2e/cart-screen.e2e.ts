@@ -339,6 +339,18 @@ test('a sold-out product can be replaced even if the suggested replacements relo
   await expect.poll(() => cartContents(demo).sort()).toEqual(['Basmati rice 3 units', 'Fresh milk 1% 3 units']);
 });
 
+test.describe('in a shop that keeps sold-out products in the cart', () => {
+  test.use({ settings: { doNotRemoveTemporarilyMissingItems: true } });
+
+  test('the shopper can write a comment for a sold-out product', async ({ page, demo }) => {
+    demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!.branch.isOutOfStock = true;
+    await page.goto('/cart');
+    const tomatoes = line(page, 'Tomatoes');
+    await expect(tomatoes).toContainText('Out of stock');
+    await expect(tomatoes.getByRole('button', { name: 'Add comment' })).toBeVisible();
+  });
+});
+
 test('a cleared cart is shown as empty, even if the back end keeps an automatic coupon in it', async ({
   page,
   demo,

@@ -1,7 +1,7 @@
 import { expect, holdRequests, collectQueries, shopWithRice, test } from './shop.ts';
 
 const mobileExpressDelivery = JSON.stringify({ isActive: true, deliveryModeToggle: 1 });
-test.use({ settings: { mobileExpressDelivery } });
+test.use({ settings: { mobileExpressDelivery, showPriceWithoutBottleDeposit: true } });
 
 test('choosing express delivery filters the shop for products that can be delivered this way', async ({ page }) => {
   await page.addInitScript(() => (localStorage['zentaroIsAreaChosen'] ||= 'true'));
@@ -49,8 +49,8 @@ for (const [choice, isTakenBack] of [
     page,
     demo,
   }) => {
-    const broom = demo.state.products.find(({ names }) => names[2].short === 'Broom')!.id;
-    demo.state.carts.set(1, { id: 1, lines: new Map([[`${broom}`, { retailerProductId: broom, quantity: 1 }]]) });
+    const cola = demo.state.products.find(({ names }) => names[2].short === 'Cola, six cans')!.id;
+    demo.state.carts.set(1, { id: 1, lines: new Map([[`${cola}`, { retailerProductId: cola, quantity: 1 }]]) });
     await page.addInitScript(() => {
       Object.assign(localStorage, { serverCartId: 1, zentaroAreaSupportedExpressDelivery: true });
     });
@@ -62,7 +62,8 @@ for (const [choice, isTakenBack] of [
     await readCart();
     await page.waitForLoadState('networkidle');
     if (isTakenBack) await expect(express).toHaveAttribute('aria-pressed', 'false');
-    await expect(page.getByRole('dialog').filter({ hasText: 'Broom' })).toHaveCount(isTakenBack ? 0 : 1);
+    const excluded = page.getByRole('dialog').filter({ hasText: 'Cola, six cans' });
+    await expect(excluded.getByRole('button', { name: 'includes bottle deposit' })).toHaveCount(isTakenBack ? 0 : 1);
   });
 }
 

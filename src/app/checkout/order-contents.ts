@@ -96,10 +96,6 @@ import { SummaryRows } from './summary/summary-rows';
       border-block-start: 1px solid var(--line);
       font-size: var(--size-s);
     }
-
-    img {
-      object-fit: contain;
-    }
   `,
 })
 export class OrderContents {

@@ -61,6 +61,7 @@ import { expressName, limitMessage, mostExpressProducts } from '../product-limit
         [price]="line.product | regularPrice: line.isCase"
         [salePrice]="line.product | salePrice: line.isCase"
         [showMeasure]="!!line.product.isWeighable && !line.isCase"
+        showDisclaimerOnCartPages
         [showUnits]="!line.isCase && !line.product.isWeighable"
       />
     </ng-template>

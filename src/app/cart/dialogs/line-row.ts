@@ -24,7 +24,6 @@ import type { Product } from '../../product/product';
 
     img {
       flex: none;
-      object-fit: contain;
     }
 
     div {
