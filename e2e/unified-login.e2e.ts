@@ -58,6 +58,22 @@ test('a double tap on “Sign up” registers a guest only once', async ({ page,
   expect(noa.loyaltyClubCardId).toBeTruthy();
 });
 
+test.describe('if the club asks for the house number', () => {
+  const retailer = unifiedLogin();
+  const { signupForm } = retailer.loyaltyClubDriver.clientConfig!.loyaltyClubs![1].unifiedAuth!;
+  signupForm!.selectedRegistrationFormFields = [{ model: 'houseNumber', label: 'House number', type: 'number' }];
+  test.use({ retailer });
+
+  test('a guest who types “12-14” is asked to use digits only', async ({ page }) => {
+    await page.goto('/?loginOrRegister=1');
+    await press(page, 'Sign up');
+    const field = login(page).getByLabel('House number');
+    await field.pressSequentially('12-14');
+    await field.blur();
+    await expect(login(page).getByText('Please use digits only')).toBeVisible();
+  });
+});
+
 test('a shopper who isn’t in the loyalty club yet has to join it during the login', async ({ page, demo }) => {
   const dana = demo.state.shoppers.find(({ id }) => id === 501)!;
   dana.isNeedJoinClub = true;

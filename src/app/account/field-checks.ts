@@ -70,10 +70,12 @@ export const isLastName: Check = allOf(
   rule(({ length }) => length <= 50, 'Last name should not be longer than 50 characters'),
 );
 
+export const hasOnlyDigits: Check = rule(value => /^\d+$/.test(value), 'Only digits should be typed');
+
 export const isPersonalId: Check = allOf(
   required('Please enter ID'),
   rule(({ length }) => length === 9, 'Please enter a 9-digit number'),
-  rule(value => /^\d+$/.test(value), 'Only digits should be typed'),
+  hasOnlyDigits,
 );
 
 /** Accepts dates up to today, and an empty field. */

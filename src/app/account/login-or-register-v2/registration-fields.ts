@@ -1,12 +1,13 @@
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
-import { requiredField, isBirthDate, isEmail, isPhoneForCode } from '../field-checks';
+import { hasOnlyDigits, requiredField, isBirthDate, isEmail, isPhoneForCode } from '../field-checks';
 import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
 
 /** A field with all that the registration form needs to show and check it. */
 export interface ShownField extends RegistrationField {
   label: string;
   check: Check;
+  typedAs: 'text' | 'password' | 'dashed' | 'phone';
   autocomplete: string;
 }
 
@@ -34,7 +35,19 @@ const RULES: Record<string, Partial<RegistrationField>> = {
   },
 };
 
-const KNOWN: Record<string, Check | undefined> = { phoneNumber: isPhoneForCode, birthDate: isBirthDate };
+const BY_MODEL: Record<string, Check | undefined> = { phoneNumber: isPhoneForCode, birthDate: isBirthDate };
+const BY_TYPE: Record<string, Check | undefined> = { email: isEmail, number: hasOnlyDigits };
+
+/** The types of fields that the form can show, and how it reads them. A club may have configured others. */
+const TYPED_AS = {
+  text: 'text',
+  email: 'text',
+  password: 'password',
+  radio: 'text',
+  date: 'text',
+  // Keeps a dash, so that "12-14" is refused. As "digits", it would be sent as 1214.
+  number: 'dashed',
+} as const;
 
 const AUTOCOMPLETE: Record<string, string> = {
   firstName: 'given-name',
@@ -54,11 +67,20 @@ const AUTOCOMPLETE: Record<string, string> = {
 
 /** Returns the fields of the registration form, in the order that the club has configured. */
 export const registrationFields = (auth: UnifiedAuth | undefined): ShownField[] =>
-  (auth?.signupForm?.selectedRegistrationFormFields ?? []).map(configured => {
-    const field = { ...configured, ...RULES[configured.model] };
-    const label = ownText(field.title) || field.label || '';
-    return { ...field, label, check: createCheck(field, label), autocomplete: AUTOCOMPLETE[field.model] ?? 'off' };
-  });
+  (auth?.signupForm?.selectedRegistrationFormFields ?? [])
+    .filter(({ type }) => type in TYPED_AS)
+    .map(configured => {
+      const field = { ...configured, ...RULES[configured.model] };
+      const { model, type } = field;
+      const label = ownText(field.title) || field.label || '';
+      return {
+        ...field,
+        label,
+        check: createCheck(field, label),
+        typedAs: model === 'phoneNumber' ? 'phone' : TYPED_AS[type],
+        autocomplete: AUTOCOMPLETE[model] ?? 'off',
+      };
+    });
 
 function createCheck({ isRequired, model, type, match, ...field }: RegistrationField, label: string): Check {
   const { minLength = 0, maxLength = Infinity, minLengthErrMessage, maxLengthErrMessage } = field;
@@ -69,8 +91,7 @@ function createCheck({ isRequired, model, type, match, ...field }: RegistrationF
     if (!text) return isRequired ? requiredField(label)('') : undefined;
     if (text.length < minLength) return translate(minLengthErrMessage) || requiredField(label)('');
     if (text.length > maxLength) return translate(maxLengthErrMessage);
-    const known = type === 'email' ? isEmail : KNOWN[model];
-    const problem = known?.(text);
+    const problem = (BY_MODEL[model] ?? BY_TYPE[type])?.(text);
     if (problem) return problem;
     return pattern && !pattern.test(text) ? translate(match.errorMessage) : undefined;
   };

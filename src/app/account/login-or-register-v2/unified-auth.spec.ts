@@ -7,7 +7,11 @@ import { RegistrationField, getUnifiedAuth } from './unified-auth';
 const { EMAIL, PHONE_NUMBER } = LOGIN_WITH_OTP_OPTIONS;
 
 const fieldsOf = (...fields: Partial<RegistrationField>[]) =>
-  registrationFields({ signupForm: { selectedRegistrationFormFields: fields as RegistrationField[] } });
+  registrationFields({
+    signupForm: {
+      selectedRegistrationFormFields: fields.map(field => ({ type: 'text', ...field }) as RegistrationField),
+    },
+  });
 
 it.each([
   ['the club that the retailer has selected', 7, 'seven'],
@@ -43,6 +47,7 @@ it.each([
     'Please enter city',
   ],
   ['accepts 0 as the value of a required field', { model: 'gender', isRequired: true }, 0, undefined],
+  ['refuses letters in a number', { model: 'houseNumber', type: 'number' as const }, '12a', 'Please use digits only'],
   [
     'refuses a value that doesn’t match the field’s pattern',
     { model: 'code', match: { regexp: '\\d+', errorMessage: 'Digits' } },
@@ -57,6 +62,11 @@ it.each([
   ],
 ])('the registration form %s', (_, field, value, problem) => {
   expect(fieldsOf(field)[0].check(value as string)).toBe(problem);
+});
+
+it('leaves out fields of types that the registration form can’t show', () => {
+  const fields = fieldsOf({ model: 'firstName' }, { model: 'membershipApproval', type: 'checkbox' as never });
+  expect(fields.map(({ model }) => model)).toEqual(['firstName']);
 });
 
 describe('the form for missing details', () => {
