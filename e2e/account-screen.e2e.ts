@@ -146,12 +146,15 @@ test.describe('in a shop that checks addresses with the maps service', () => {
       .getByRole('option', { name: /Dizengoff/ })
       .first()
       .tap();
+    await page.getByLabel('Floor').fill('3');
+    await page.getByLabel('Floor').selectText();
+    await page.getByLabel('Floor').pressSequentially('-1');
     await clickButton(page, 'Save');
     const notice = page.getByRole('alertdialog');
     // No house number is needed, because the maps service knows the place of the chosen suggestion.
     await expect(notice).toContainText('have been changed');
     await clickButton(page, 'OK');
-    expect(shopper(demo).addresses![0].text1).toContain('Dizengoff');
+    expect(shopper(demo).addresses![0]).toMatchObject({ text1: expect.stringContaining('Dizengoff'), floor: -1 });
 
     await line.fill('Nowhere');
     await page.getByRole('button', { name: /Choose your location on the map/ }).click();

@@ -143,9 +143,16 @@ export class AddressFields {
     return !!rules?.isRetailersForm && place.isDropPinAddress && FIELDS[key].property in place.droppinDisableFields;
   }
 
-  /** Ignores typed characters that aren't digits. Converts Arabic digits, because browsers ignore them in the field. */
-  protected preventNonDigits(event: Event): void {
+  /**
+   * Ignores typed characters that aren't digits, except for the minus of a floor below the ground. Converts Arabic
+   * digits, because browsers ignore them in the field.
+   */
+  protected preventNonDigits(event: Event, key: FieldKey): void {
     const { data } = event as InputEvent;
+    const { validity, value } = event.target as HTMLInputElement;
+    // If the field contains only a minus, its value is empty, too, but `badInput` is true.
+    const isAtStart = !validity.badInput && (!value || getSelection()?.toString() === value);
+    if (isAtStart && this.form.canBeNegative(key) && /^-\d*$/.test(data ?? '')) return;
     // While a phone's keyboard composes a text, the event can't be cancelled. Inserting the digits would repeat them.
     if (!event.cancelable || !data || !/\D/.test(data)) return;
     event.preventDefault();

@@ -108,6 +108,20 @@ it.each<[string, Setup, FieldKey | undefined]>([
     { retailer: { deliveryAreaMethod: GOOGLE_MAPS }, isEnabled: true, address: { text1: 'Herzl 5' } },
     'city',
   ],
+  [
+    'accepts a floor below the ground if the retailer’s own form asks for the floor',
+    {
+      retailer: { deliveryAreaMethod: GOOGLE_MAPS },
+      settings: {
+        addressFormSettings: '{"floor":{"isEnabled":true}}',
+        enableAddressFiltering: false,
+        addressFiltering: '0',
+      },
+      isEnabled: true,
+      address: { floor: -1 },
+    },
+    undefined,
+  ],
 ])('before an address is saved, the form %s', async (_, setup, problem) => {
   expect(await (await open(setup)).form.completeAndValidate()).toBe(problem);
 });

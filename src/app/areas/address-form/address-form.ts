@@ -252,6 +252,11 @@ export class AddressForm {
     });
   }
 
+  /** Whether the field accepts a floor below the ground, such as "-1". The standard form does so only in the account. */
+  canBeNegative(key: FieldKey): boolean {
+    return key === 'floor' && (this.isAccount || !!this.rules?.isRetailersForm);
+  }
+
   isDisabled(key: FieldKey): boolean {
     const { address, hasAddressDetails, place, rules } = this;
     if (!rules) return true;
@@ -490,7 +495,8 @@ export class AddressForm {
     const { lat, lng } = this.address;
     // If the coordinates are known, the address line may be empty.
     if (key === 'address' && !this.rules?.isRetailersForm && !value && lat && lng) return '';
-    const isWrongNumber = FIELDS[key].isNumber && !!value && !/^\d+$/.test(value);
+    const number = this.canBeNegative(key) ? /^-?\d+$/ : /^\d+$/;
+    const isWrongNumber = FIELDS[key].isNumber && !!value && !number.test(value);
     if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
       return translate(this.errorKey(key));
     }
