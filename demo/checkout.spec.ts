@@ -37,7 +37,7 @@ function choose(total: CartTotals): PaymentDetails {
 
 const order = {
   ...{ areaId: 101, deliveryMethod: 1, phoneNumber: '1', phoneNumberObject: {}, customPhoneValidation: false },
-  ...{ languageId: 2, geoCoordinates: {}, friendlyName: 'Dana', substitutePreferences: 1 },
+  ...{ languageId: 2, geoCoordinates: {}, friendlyName: 'Dana', substitutePreferences: 1, leaveByTheDoor: false },
   address: { city: 'Tel Aviv', isNewAddressVersion: true },
 };
 

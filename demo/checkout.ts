@@ -84,7 +84,7 @@ export const orderFields = {
   customPhoneValidation: flag,
   phoneNumberObject: anything,
   pickingBranchId: maybe(int),
-  leaveByTheDoor: maybe(flag),
+  leaveByTheDoor: flag,
   shippingCarrierCode: maybe(text),
   shippingServiceCode: maybe(text),
   deliveryTimeId: maybe(int),

@@ -36,7 +36,7 @@ export function orderRequest(
     customPhoneValidation: !!config.retailer!.customPhoneValidation?.isActive,
     phoneNumberObject: { ...draft.mobilePhone, phoneNumber: phone },
     pickingBranchId: deliveryTime?.pickingBranchId,
-    leaveByTheDoor: draft.leaveByTheDoor,
+    leaveByTheDoor: !!draft.leaveByTheDoor,
     ...slotOrCarrier(draft),
     invitePromotion: paymentDetails?.invitePromotion,
     taxSaved: ebt?.total.taxSaved ?? 0,

@@ -28,7 +28,7 @@ export interface OrderRequest {
   customPhoneValidation: boolean;
   phoneNumberObject: MobilePhone;
   pickingBranchId?: number;
-  leaveByTheDoor?: boolean;
+  leaveByTheDoor: boolean;
   shippingCarrierCode?: string;
   shippingServiceCode?: string;
   deliveryTimeId?: number;
