@@ -69,6 +69,8 @@ export class PinOnMap implements AfterViewInit, OnDestroy {
     } catch (error) {
       if (this.destroyRef.destroyed) return;
       this.mapErrorMessage = (error as Error).message;
+      // Ignore an address that is still being looked up, because the shopper wouldn't see it.
+      this.moves++;
       this.placed.emit(undefined);
     }
   }
