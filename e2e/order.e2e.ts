@@ -361,6 +361,15 @@ test.describe('the recommended products before the checkout', () => {
     await expect(page).toHaveURL(/checkout/);
   });
 
+  test('show how many of a product are in the cart if a special is only for that product', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice');
+    const [{ special }] = demo.state.specials;
+    demo.state.specials = [{ ...demo.state.specials[0], special: { ...special, item: rice } }];
+    await page.goto('/cart');
+    await tapCheckout(page, page.getByRole('dialog').getByRole('button', { name: '10 Edit Basmati rice' }));
+  });
+
   test('appear after a tap on “Checkout”, and can be added to the cart', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/cart');

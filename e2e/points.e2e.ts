@@ -1,5 +1,6 @@
+import { unifiedLogin } from '../demo/data/loyalty.ts';
 import type { CreditCard } from '../src/app/account/types.ts';
-import { expect, nextButton, openPaymentStep, placeOrder, shopWithRice, test, type } from './shop.ts';
+import { expect, nextButton, openPaymentStep, placeOrder, shopWithRice, tapCheckout, test, type } from './shop.ts';
 
 const visa: CreditCard = { id: 31, lastFourDigits: '4242', isActive: true, isDefault: false, cardType: 0 };
 
@@ -165,5 +166,22 @@ test.describe('paying with loyalty points', () => {
     await retry.click();
     await nextButton(page).click();
     await expect(page.locator('checkout-summary')).toContainText('-₪17.00');
+  });
+});
+
+test.describe('the note about points among the recommended products', () => {
+  const retailer = { ...unifiedLogin(), premiumFeaturesEnabled: [16] };
+  const [club] = Object.values(retailer.loyaltyClubDriver.clientConfig!.loyaltyClubs!);
+  club.banners = { mobileLmsSecondComponent: '/favicon.svg' };
+  // The retailer has left its own text empty, so the app's text is shown.
+  club.loyaltyPages!.lmsPage = { pointsAccumulationComponent: { isActive: true, textNames: { en: '' } } };
+  test.use({ retailer, settings: { areLastMinuteRecommendationsEnabled: true } });
+
+  test('has the club’s picture as its background', async ({ page, demo }) => {
+    await shopWithRice(page, demo, 504);
+    await page.goto('/cart');
+    const note = page.getByRole('dialog').getByText('Your accumulated reward points');
+    await tapCheckout(page, note);
+    await expect(note.locator('img')).toHaveCSS('width', '350px');
   });
 });

@@ -152,8 +152,10 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
     const isFew = type === TIP_DONATION || type === COUPONS;
     const section: Section = { type, title, start: isFew ? 2 : 3, length: items.length };
     if (type === COUPONS) section.coupons = items as UserCoupon[];
-    else if (type === PRODUCTS_COMPLEMENTARY || (type === OFFERS && areSpecials)) section.specials = items as Special[];
-    else {
+    else if (type === PRODUCTS_COMPLEMENTARY || (type === OFFERS && areSpecials)) {
+      section.specials = items as Special[];
+      this.cart.getProducts(section.specials.flatMap(({ item }) => item ?? []));
+    } else {
       section.products = items as Product[];
       for (const product of section.products) this.setSoldBy(product);
       this.cart.getProductsWithReplacements(section.products);
