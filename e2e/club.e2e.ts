@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { clubWithCard, withClubs } from '../demo/data/clubs.ts';
+import { driver } from '../demo/data/loyalty.ts';
 import type { Demo } from '../demo/server.ts';
 import {
   expect,
@@ -175,6 +176,37 @@ test('a guest who taps “Join” and logs in as a club member sees the club’s
   await page.getByLabel('Password', { exact: true }).fill('basket123');
   await page.keyboard.press('Enter');
   await expect(main(page).getByText('Maya Cohen')).toBeVisible();
+});
+
+test.describe('in a shop whose loyalty club has its own picture and colours, and texts only in Hebrew', () => {
+  const club = structuredClone(driver);
+  const { loyaltyClubs } = Object.assign(club.clientConfig!, {
+    joinClub: { 1: 'הצטרפות' },
+    extendedLoyaltyClubBackgroundColor: '#000000',
+    extendedLoyaltyClubMainTitleColor: '#ffffff',
+  });
+  loyaltyClubs![1].loyaltyPages!.homepage!.userType![3].backgroundImgs = { mobileImg: '/favicon.svg' };
+  club.loyaltyPageDesign = { 0: [{ type: 7, content: { isTitleTextOn: true, titleText: { he: 'מבצעים', en: '' } } }] };
+  test.use({ retailer: { loyaltyClubDriver: club, loyaltyClubDrivers: [club] } });
+
+  test('the picture covers the club’s card on the home screen', async ({ page }) => {
+    await page.goto('/');
+    await expect(page.locator('qv-point-redemption img')).toHaveCSS('width', '366px');
+  });
+
+  test('the title above a member’s card can be read on the club’s own colour', async ({ page, demo }) => {
+    await logIn(page, demo, 504);
+    await page.goto('/user-edit/extended-loyalty');
+    await expect(page.getByRole('heading', { name: 'Loyalty club' })).toHaveCSS('color', 'rgb(255, 255, 255)');
+  });
+
+  test('the club’s screens show the app’s own texts in English', async ({ page, demo }) => {
+    await logIn(page, demo);
+    await page.goto('/loyalty-club');
+    await expect(button(page, "Join our members' club")).toBeVisible();
+    await page.goto('/premium-loyalty-club?loyaltyClubDriverId=3');
+    await expect(main(page)).toContainText('Loyalty members enjoy');
+  });
 });
 
 test.describe('in a shop with its own club card', () => {

@@ -36,11 +36,11 @@ export class LoyaltyIFrameDialog {
    * only once.
    */
   async showIfMustJoin(settings: UserSettings): Promise<boolean> {
-    const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url = '' } =
+    const { isExternalLoyaltyClubRegistrationEnabled: isDue, externalLoyaltyClubRegistrationUrl: url } =
       this.config.retailer!.settings;
     // Without an id, the account couldn't be loaded, and the shopper may already be a member. The page isn't shown to
     // them, because it only closes after joining.
-    if (!isDue || !settings.id || settings.foreignId) return false;
+    if (!isDue || !url || !settings.id || settings.foreignId) return false;
     await (this.open ??= quietly(this.showForShopper(url, settings)).finally(() => (this.open = undefined)));
     return true;
   }

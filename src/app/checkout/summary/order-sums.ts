@@ -4,6 +4,7 @@ import { ChosenArea } from '../../areas/chosen-area';
 import { Cart } from '../../cart/cart';
 import { Credit } from '../../cart/credit';
 import { Config } from '../../frame/config/config';
+import { clubPointsName } from '../../loyalty/club-points-name';
 import { OrderDraft } from '../order-draft';
 import { type Bill, billOfCart } from '../../payments/bill';
 import { calculateEBTAmounts } from '../../payments/ebt-amounts';
@@ -55,15 +56,13 @@ export class OrderSums {
    */
   completeSums(order: Pick<Sums, 'total' | 'bill' | 'payment' | 'ebt' | 'isDelivery' | 'isRememberCardsMode'>): Sums {
     const { config, user } = this;
-    const names = order.payment?.activeCashbackLoyalty?.loyaltyPages?.purchaseSummary;
     return {
       ...order,
       isCreditCustomer: user.isCreditCustomer,
       remainingCredit: this.credit.remaining ?? 0,
       isMember: !!user.settings.loyaltyClubCardId,
       isClubLost: isNonLoyaltyCardWarning(order.payment, user.settings),
-      pointsName:
-        names?.[config.language.culture]?.cashbackLabel ?? names?.[config.retailerLanguage.culture]?.cashbackLabel,
+      pointsName: clubPointsName(order.payment?.activeCashbackLoyalty),
       isEbtCashAllowed: !!ebtBranchSettings(config, this.chosen).eBTCashAllowed,
     };
   }

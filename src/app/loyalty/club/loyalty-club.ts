@@ -16,8 +16,8 @@ import { isOutage } from '../../frame/api/outage';
 import type { RetailerSettings } from '../../frame/config/types';
 import { MDesign } from '../../frame/dialogs/m-design';
 import { Events } from '../../frame/events';
+import { display } from '../../frame/filters/display';
 import { FILTERS } from '../../frame/filters/filters';
-import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
@@ -228,8 +228,9 @@ export class LoyaltyClubCtrl implements OnInit {
 
   protected get submitLabel(): string {
     const { joinClub, connectClub } = this.clientConfig;
+    const { id } = display.language;
     if (this.isIsracard) return 'Continue';
-    return this.view.joins ? name(joinClub) || 'Join our members club' : name(connectClub) || 'Connect to club';
+    return this.view.joins ? joinClub?.[id] || 'Join our members club' : connectClub?.[id] || 'Connect to club';
   }
 
   protected get isIsracard(): boolean {

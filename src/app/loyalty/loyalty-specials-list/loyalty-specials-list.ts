@@ -7,7 +7,7 @@ import type { SearchFilters } from '../../catalog/lists/search-params';
 import { Offers } from '../../catalog/specials/offers';
 import { SpecialList } from '../../catalog/specials/special-list/special-list';
 import { Config } from '../../frame/config/config';
-import { name } from '../../frame/filters/name';
+import { getTextByLangAndReplaceParams } from '../../frame/filters/retailer-text';
 import { translate } from '../../frame/filters/translate';
 import { retailerNameReplacement } from '../../frame/filters/words';
 import type { Culture } from '../../translations/languages';
@@ -82,7 +82,7 @@ export class LoyaltySpecialsListCtrl implements OnInit {
       typeId: QV_HOME_PAGE_COMPONENT_TYPES.SPECIALS_CAROUSEL,
       mainColor: titleColor,
       get names() {
-        const title = name(titleText) || translate('Loyalty members enjoy the variety of promotions');
+        const title = getTextByLangAndReplaceParams(titleText, 'Loyalty members enjoy the variety of promotions');
         return isTitleTextOn ? { [config.language.id]: { title } } : {};
       },
     };

@@ -10,14 +10,15 @@ import { CART_LINE_TYPES } from '../../cart/enums';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { Navigation } from '../../frame/navigation';
-import { EnLanguage } from '../../translations/languages';
+import { EnLanguage, HeLanguage } from '../../translations/languages';
 import type { HomepageCard } from '../types';
 import { QvPointRedemption } from './qv-point-redemption';
 
 /** Removes all white space, because the text has none where elements are only separated by a gap. */
 const compact = (text: string) => text.replace(/\s+/g, '');
 const said = (en: string) => ({ text: { en } });
-const buttons = { loyaltyCouponsBtn: { isActive: true, ...said('coupons') } };
+/** The retailer has left this text empty in English, so the one in the retailer's language is shown. */
+const buttons = { loyaltyCouponsBtn: { isActive: true, text: { en: '', he: 'coupons' } } };
 const userType: Record<number, HomepageCard> = {
   1: { title: said('{points amount}!'), subTitle: said('worth {cashback amount}'), specialsAndCouponsBtns: buttons },
   2: {
@@ -60,7 +61,10 @@ async function show(visitor: Visitor | undefined, isActive = true): Promise<stri
       provideUIRouter({ states: ['app', 'app.myCoupons', 'app.loyaltyClub'].map(name => ({ name })) }),
       { provide: Api, useValue: { request } },
       { provide: Cart, useValue: { lines: visitor?.cart?.map(type => ({ type })) ?? [] } },
-      { provide: Config, useValue: { retailer, language: EnLanguage, waitForInit: async () => true } },
+      {
+        provide: Config,
+        useValue: { retailer, language: EnLanguage, retailerLanguage: HeLanguage, waitForInit: async () => true },
+      },
       { provide: LoginDialog, useValue: {} },
       { provide: Navigation, useValue: { numberOfCoupons: visitor?.coupons } },
       {

@@ -116,7 +116,7 @@ export class QvPointRedemption {
 
   protected inLanguage(text?: ByCulture): string {
     const { language, retailerLanguage } = this.config;
-    return text?.[language.culture] ?? text?.[retailerLanguage.culture] ?? '';
+    return text?.[language.culture] || text?.[retailerLanguage.culture] || '';
   }
 
   /** Opens the registration for the club. Guests are then asked to log in, too. */

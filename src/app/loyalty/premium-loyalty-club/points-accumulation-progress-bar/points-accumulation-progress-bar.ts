@@ -1,8 +1,8 @@
 import { Component, inject, input } from '@angular/core';
-import { Config } from '../../../frame/config/config';
 import { currency } from '../../../frame/filters/currency';
 import { RetailerTextPipe, getTextByLangAndReplaceParams } from '../../../frame/filters/retailer-text';
 import { translate } from '../../../frame/filters/translate';
+import { clubPointsName } from '../../club-points-name';
 import type { PageComponent } from '../../types';
 import { PremiumPage } from '../premium-page';
 
@@ -17,7 +17,6 @@ import { PremiumPage } from '../premium-page';
   styleUrls: ['../block.scss', './points-accumulation-progress-bar.scss'],
 })
 export class PointsAccumulationProgressBar {
-  private readonly config = inject(Config);
   protected readonly page = inject(PremiumPage);
   readonly component = input.required<PageComponent>();
 
@@ -51,10 +50,7 @@ export class PointsAccumulationProgressBar {
 
   /** The name that the club uses for its points at the checkout. */
   protected get pointsLabel(): string {
-    const { language, retailerLanguage } = this.config;
-    const texts = this.page.loyaltyClub?.loyaltyPages?.purchaseSummary;
-    const own = texts?.[language.culture] ?? texts?.[retailerLanguage.culture];
-    return own?.cashbackLabel || translate('Points');
+    return clubPointsName(this.page.loyaltyClub) || translate('Points');
   }
 
   /** Inserts the first name, or removes its placeholder if the name is unknown, as in "Hi, you have 40 points". */

@@ -8,6 +8,7 @@ import { CurrencyPipe } from '../../../frame/filters/currency';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
 import { succeeds } from '../../../frame/succeeds';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
+import { clubPointsName } from '../../../loyalty/club-points-name';
 import { PointsRedemption } from '../../../loyalty/points-redemption';
 import type { Culture } from '../../../translations/languages';
 import { type Bill, basicBill } from '../../bill';
@@ -76,7 +77,7 @@ export class PointsPayment {
   }
 
   protected get pointsLabel(): string {
-    return this.inOwnLanguage(this.club.loyaltyPages?.purchaseSummary)?.cashbackLabel || translate('Points');
+    return clubPointsName(this.club) || translate('Points');
   }
 
   /**
@@ -134,11 +135,7 @@ export class PointsPayment {
   }
 
   private clubTexts(page: Page): Record<string, string> | undefined {
-    return this.inOwnLanguage(this.club.loyaltyPages?.paymentDetailsPage?.[page]);
-  }
-
-  /** Returns the text in the shopper's language, or else in the retailer's language. */
-  private inOwnLanguage<T>(texts: Partial<Record<Culture, T>> | undefined): T | undefined {
+    const texts = this.club.loyaltyPages?.paymentDetailsPage?.[page];
     const { language, retailerCulture } = this.config;
     return texts?.[language.culture] ?? texts?.[retailerCulture as Culture];
   }
