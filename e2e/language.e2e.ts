@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { expect, shopWithRice, test } from './shop.ts';
 
 test('the shop opens in Hebrew if the shopper chose Hebrew on an earlier visit', async ({ page }) => {
@@ -59,28 +60,39 @@ test('changing the language in the checkout translates the city and street of th
   await expect(page).toHaveURL(/times$/);
 });
 
-test('in English, Hebrew product names keep the order of their words, and their amounts stay in one piece', async ({
+test('in English, Hebrew names keep the order of their words, and their amounts stay in one piece', async ({
   page,
   demo,
 }) => {
-  await page.setViewportSize({ width: 1280, height: 800 });
-  await shopWithRice(page, demo);
-  const { id, names } = demo.state.products.find(product => product.names[2].short === 'Tomatoes')!;
-  names[2] = { short: 'עגבניות Tal בקופסה', long: 'עגבניות Tal בקופסה' };
-  const [cart] = demo.state.carts.values();
-  cart.lines.set('tomatoes', { retailerProductId: id, quantity: 2, soldBy: 'Weight', type: 1 });
-  await page.goto('/cart');
-  const [first, brand] = await page.getByRole('button', { name: names[2].short, exact: true }).evaluate(button => {
-    const text = document.createTreeWalker(button, NodeFilter.SHOW_TEXT).nextNode()!;
-    return ['עגבניות', 'Tal'].map(word => {
+  const placeOf = (element: Locator, word: string) =>
+    element.evaluate((element, word) => {
+      const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()!;
       const range = document.createRange();
       range.setStart(text, text.textContent!.indexOf(word));
       range.setEnd(text, text.textContent!.indexOf(word) + word.length);
       return range.getBoundingClientRect().x;
-    });
-  });
-  expect(first).toBeGreaterThan(brand);
+    }, word);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await shopWithRice(page, demo);
+  const { id, names, data } = demo.state.products.find(product => product.names[2].short === 'Tomatoes')!;
+  names[2] = { short: 'עגבניות Tal בקופסה', long: 'עגבניות Tal בקופסה' };
+  const [cart] = demo.state.carts.values();
+  cart.lines.set('tomatoes', { retailerProductId: id, quantity: 2, soldBy: 'Weight', type: 1 });
+  await page.goto('/cart');
+  const name = page.getByRole('button', { name: names[2].short, exact: true });
+  expect(await placeOf(name, 'עגבניות')).toBeGreaterThan(await placeOf(name, 'Tal'));
   await page.goto('/cart/checkout/delivery/address');
   const amount = page.locator('order-contents small', { hasText: '× 2 kg' });
   expect(await amount.evaluate(text => text.getClientRects().length)).toBe(1);
+
+  const { special } = demo.state.specials[0];
+  special.names![2].name = '2 ב-₪10';
+  await page.goto(`/specials?special=${special.id}`);
+  const heading = page.getByRole('dialog').getByRole('heading', { name: '2 ב-₪10' });
+  expect(await placeOf(heading, '2')).toBeGreaterThan(await placeOf(heading, '10'));
+
+  data![2].description = 'עגבניות (E202), מלח';
+  await page.goto(`/specials?product=${id}`);
+  const ingredients = page.locator('.markup', { hasText: 'E202' });
+  expect(await placeOf(ingredients, 'עגבניות')).toBeGreaterThan(await placeOf(ingredients, 'מלח'));
 });
