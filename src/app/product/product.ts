@@ -138,7 +138,8 @@ export interface Product {
   productDisplayModeId?: number;
   numberOfItems?: number;
   unitOfMeasure?: UnitOfMeasure;
-  unitOfNormalization?: UnitOfMeasure;
+  /** The unit that `unitPrice` is for. Back ends may send only its name, such as "100 g". */
+  unitOfNormalization?: UnitOfMeasure | string;
   unitPrice?: number;
 
   quantityLimit?: number;

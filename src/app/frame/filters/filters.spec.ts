@@ -223,6 +223,8 @@ it('replaces “specials” with the retailer’s own word only once, even if th
 it('uses the retailer’s word for credit cards', () => {
   useWords({ creditCardTextReplacement: { 2: 'Bank Card' } });
   expect(creditCardName('Credit Card, credit cards')).toBe('Bank Card, bank card');
+  useWords({ creditCardTextReplacement: { 4: 'Карта банка' } }, RuLanguage);
+  expect(creditCardName(translate('Credit card'))).toBe('Карта банка');
 });
 
 @Component({

@@ -24,7 +24,7 @@ const ADDRESS = new RegExp(
 );
 
 const CREDIT_CARD =
-  /Credit Cards|Credit Card|кредитную карту|Кредитные карты|כרטיס אשראי|כרטיסי אשראי|כרטיסי האשראי|Cartes de crédit|carte de crédit|tarjeta de cr[eé]dito|Tarjetas de crédito|بطاقات الائتمان|بطاقة الائتمان/gi;
+  /Credit Cards|Credit Card|кредитную карту|Кредитная карта|Кредитные карты|כרטיס אשראי|כרטיסי אשראי|כרטיסי האשראי|Cartes de crédit|carte de crédit|tarjeta de cr[eé]dito|Tarjetas de crédito|بطاقات الائتمان|بطاقة الائتمان|بطاقة ائتمان/gi;
 
 const inCurrentLanguage = <T>(words: ByLanguage<T> | undefined) => words?.[display.language.id];
 

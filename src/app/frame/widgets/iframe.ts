@@ -1,11 +1,12 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
+import { tryParseUrl } from '../url';
 
 /** Returns the URL at which a video starts automatically. `link` may lead to the video's page or to its player. */
 export function videoUrl(link: string): string {
-  const id = link.includes('embed') ? link.split('embed/').at(-1)!.split('?')[0] : link.split('=').at(-1)!;
-  const video = encodeURIComponent(id.split('/').at(-1)!);
-  return `${qv.videoHost ?? location.origin}/embed/${video}?&showinfo=0&autoplay=1&rel=0`;
+  const { pathname, searchParams } = tryParseUrl(link, location.href) ?? {};
+  const id = encodeURIComponent(searchParams?.get('v') ?? '') || pathname?.split('/').at(-1);
+  return `${qv.videoHost ?? location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`;
 }
 
 /** Plays a video of the video service. */

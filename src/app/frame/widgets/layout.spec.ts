@@ -24,6 +24,8 @@ it.each([
   ['https://video.example/watch?v=abc', 'abc'],
   ['https://video.example/embed/abc?start=3', 'abc'],
   ['https://short.example/abc', 'abc'],
+  ['https://short.example/abc?si=def', 'abc'],
+  ['https://video.example/watch?v=abc&t=42', 'abc'],
   ['https://video.example/watch?v="><script>', '%22%3E%3Cscript%3E'],
 ])('the id in the video link %s is %s', (link, id) =>
   expect(videoUrl(link)).toBe(`${location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`),

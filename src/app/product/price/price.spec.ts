@@ -64,6 +64,13 @@ it.each<[string, Partial<Product>, object, object, string]>([
     {},
     '$19.80 $1.00 per 100 ml',
   ],
+  [
+    'shows the unit price that the back end has calculated',
+    { ...can, unitPrice: 9.9, unitOfNormalization: 'six-pack' },
+    { price: 6.6 },
+    { isFlexibleUnitNormalization: true },
+    '$6.60 $9.90 per six-pack',
+  ],
 ])('%s', (_name, own, inputs, settings, expected) => {
   const retailer = { currencySymbol: '$', shouldNormalizePrice: true, includeTaxInPrice: true, settings };
   const config = { language: EnLanguage, retailerCulture: 'en', defaultWeightUnitNames: { 2: 'kg' }, retailer };

@@ -74,8 +74,9 @@ export class QvPrice {
   protected get unitPrice(): string {
     const product = this.product();
     const { shouldNormalizePrice, settings } = this.config.retailer ?? {};
-    if (settings?.isFlexibleUnitNormalization && product?.unitOfNormalization) {
-      return qvDynamicUnitsPrice(product.unitPrice, name(product.unitOfNormalization.names));
+    const ownUnit = product?.unitOfNormalization;
+    if (settings?.isFlexibleUnitNormalization && ownUnit) {
+      return qvDynamicUnitsPrice(product.unitPrice, name(typeof ownUnit === 'string' ? ownUnit : ownUnit.names));
     }
     if (!product?.weight || !shouldNormalizePrice || !this.showNormalizePrice() || this.showMeasure()) return '';
     const pieces = (product.numberOfItems || 1) * ((product.isCaseMode && product.branch?.case?.items) || 1);
