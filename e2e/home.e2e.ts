@@ -144,6 +144,23 @@ test('a picture on the home screen isn’t a link if it has no target', async ({
   await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);
 });
 
+test('the home screen shows posters and pictures without a text whole, and white titles on the retailer’s dark background', async ({
+  page,
+}) => {
+  const square = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"/>';
+  const dark = { backgroundColor: '#123', mainColor: '#fff', names: { 2: { title: 'Deals' } } };
+  await serveComponents(page, [
+    { id: 1, typeId: 4, items: [{ names: { 2: { name: 'Square', mobileImageResourceUrl: square } } }] },
+    { id: 2, typeId: 1, isTitleAsItem: true, items: [], ...dark },
+    { id: 3, typeId: 5, items: [{ names: { 2: { mobileImageResourceUrl: square } } }] },
+  ]);
+  await page.goto('/');
+  const poster = page.getByRole('img', { name: 'Square' });
+  await expect.poll(() => poster.evaluate(({ clientWidth, clientHeight }) => clientHeight / clientWidth)).toBe(1);
+  await expect(page.locator('.tile-link img')).toHaveCSS('height', '112px');
+  await expect(block(page, 'Deals').locator('.title')).toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
+});
+
 test('if the content of the home screen fails to load, “Retry” loads it', async ({ page, demo }) => {
   demo.fail('/home-page-components', 500);
   await page.goto('/');

@@ -45,3 +45,9 @@ it.each([
   expect(detailSections(product, false)).toEqual([]);
   expect(nutritionFacts(product)).toEqual({});
 });
+
+it('shows a product’s attributes even if their names and values are numbers', () => {
+  const data = { 2: { attributesList: '[{"key":2026,"value":0}]' } };
+  const [{ facts }] = detailSections({ id: 1, data }, false);
+  expect(facts).toEqual([{ title: '2026', text: '0' }]);
+});

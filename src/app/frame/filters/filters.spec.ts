@@ -238,7 +238,7 @@ class Line {
   names = { 1: { short: 'חלב' }, 2: { short: 'Milk' } };
   html =
     '<p style="color: red" onclick="a()">A<script>a()</script><a href="javascript:a()">b</a><a href="/c" target="c">c</a>' +
-    '<a href="whatsapp://send?phone=1">d</a>' +
+    '<a href="whatsapp://send?phone=1">d</a><img width="800" height="300" src="/e.png">' +
     '<iframe src="https://video.example/1"></iframe></p>' +
     '<form action="https://mail.example/join" onsubmit="a()"><input name="name"><input type="Password"><button>Join</button></form>';
 }
@@ -258,7 +258,7 @@ it('templates update when the language changes, and show HTML without scripts', 
   await vi.waitFor(() => {
     refresh();
     expect(element.querySelector('b')?.innerHTML).toMatch(
-      /^<p style="color: red">A<a>b<\/a><a href="\/c" target="c" rel="noopener">c<\/a><a href="whatsapp:\/\/send\?phone=1">d<\/a><iframe src="https:\/\/video.example\/1" sandbox="allow-downloads [^"]+"><\/iframe><\/p><form action="https:\/\/mail.example\/join"><input name="name"><button>Join<\/button><\/form>$/,
+      /^<p style="color: red">A<a>b<\/a><a href="\/c" target="c" rel="noopener">c<\/a><a href="whatsapp:\/\/send\?phone=1">d<\/a><img width="800" height="300" src="\/e.png" style="height: auto;"><iframe src="https:\/\/video.example\/1" sandbox="allow-downloads [^"]+"><\/iframe><\/p><form action="https:\/\/mail.example\/join"><input name="name"><button>Join<\/button><\/form>$/,
     );
   });
 });

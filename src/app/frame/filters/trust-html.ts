@@ -39,6 +39,8 @@ function restrictElement(element: Element): void {
   if (element.matches('[target]')) element.setAttribute('rel', 'noopener');
   // Removes password fields, because HTML from outside mustn't ask shoppers for their password.
   if (element.matches('[type=password]')) element.remove();
+  // On a phone, a wide picture gets narrower. Its height must follow, or the picture would be distorted.
+  if (element.matches('img[width]')) (element as HTMLElement).style.height ||= 'auto';
   // In the phone app, loads pictures with a relative URL from the web shop. The app doesn't contain them.
   const { domain } = display.retailer ?? {};
   const source = useHash && domain && element.getAttribute('src');

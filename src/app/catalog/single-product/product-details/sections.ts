@@ -29,7 +29,7 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
   const createFact = (title: string | undefined, text: string): Fact => ({ title, text });
   const percent = (value?: number) => (value == null ? '' : `${value}%`);
   const listed = tryParseJson<unknown>(productText('attributesList'), []);
-  const attributes: { key: string; value: string }[] = Array.isArray(listed) ? listed.filter(Boolean) : [];
+  const attributes: { key?: unknown; value?: unknown }[] = Array.isArray(listed) ? listed.filter(Boolean) : [];
 
   const ingredients = [
     createFact('List of ingredients', productText('ingredients')),
@@ -75,7 +75,7 @@ export function detailSections(product: Product, isLarge: boolean): Section[] {
       title: 'General information',
       facts: [
         createFact('Country of origin', (metaData.originCountries ?? []).map(({ names }) => name(names)).join(', ')),
-        ...attributes.map(({ key, value }) => createFact(key, value)),
+        ...attributes.map(({ key, value }) => createFact(String(key ?? ''), String(value ?? ''))),
         createFact('Date taken into effect', formatMoment(dataEffectiveTime, 'date')),
         createFact('Height', measureText(dimensions.height ?? {})),
         createFact('Depth', measureText(dimensions.depth ?? {})),
