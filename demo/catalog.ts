@@ -200,7 +200,8 @@ function suggestLinks(query = ''): { url: string; desc: Record<number, string>; 
 }
 
 const viewFilters = [
-  { english: 'How it is grown', hebrew: 'איך זה גדל', icon: 'tractor', ids: [1, 6] },
+  // The last tag no longer exists.
+  { english: 'How it is grown', hebrew: 'איך זה גדל', icon: 'tractor', ids: [1, 6, 404] },
   { english: 'What you leave out', hebrew: 'על מה מוותרים', icon: 'seedling', ids: [2, 3, 4, 5] },
 ].map(({ english, hebrew, icon, ids }) => {
   const names = texts(english, hebrew);

@@ -144,21 +144,35 @@ test('a picture on the home screen isn’t a link if it has no target', async ({
   await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);
 });
 
-test('the home screen shows posters and pictures without a text whole, and white titles on the retailer’s dark background', async ({
-  page,
-}) => {
+test('the home screen shows posters, and links without a text, as whole pictures', async ({ page }) => {
   const square = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"/>';
-  const dark = { backgroundColor: '#123', mainColor: '#fff', names: { 2: { title: 'Deals' } } };
   await serveComponents(page, [
     { id: 1, typeId: 4, items: [{ names: { 2: { name: 'Square', mobileImageResourceUrl: square } } }] },
-    { id: 2, typeId: 1, isTitleAsItem: true, items: [], ...dark },
-    { id: 3, typeId: 5, items: [{ names: { 2: { mobileImageResourceUrl: square } } }] },
+    { id: 2, typeId: 5, items: [{ names: { 2: { mobileImageResourceUrl: square } } }] },
   ]);
   await page.goto('/');
   const poster = page.getByRole('img', { name: 'Square' });
   await expect.poll(() => poster.evaluate(({ clientWidth, clientHeight }) => clientHeight / clientWidth)).toBe(1);
   await expect(page.locator('.tile-link img')).toHaveCSS('height', '112px');
-  await expect(block(page, 'Deals').locator('.title')).toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
+});
+
+test('texts in the retailer’s colours lie on the background for which the retailer has chosen them', async ({
+  page,
+}) => {
+  const [specials, links] = ['This week’s specials', 'Cook tonight'].map(title =>
+    homeComponents.find(({ names }) => names[2].title === title)!,
+  );
+  const colours = { backgroundColor: '#0a7a4b', mainColor: '#fff' };
+  await serveComponents(page, [{ ...specials, ...colours, isTitleAsItem: true }, links]);
+  await page.goto('/');
+  const title = page.getByRole('listitem').filter({ has: page.getByRole('heading', { name: 'This week’s specials' }) });
+  await expect(title).toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
+  const link = block(page, 'Cook tonight').getByRole('link').first();
+  const bottom = async (part: string) => {
+    const { y, height } = (await link.locator(part).boundingBox())!;
+    return y + height;
+  };
+  expect(await bottom('b')).toBeLessThan(await bottom('img'));
 });
 
 test('if the content of the home screen fails to load, “Retry” loads it', async ({ page, demo }) => {
@@ -191,6 +205,7 @@ test('a filter for the whole shop also applies to the products on the home scree
   await page.getByRole('button', { name: 'How do you eat?' }).dblclick();
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('heading', { name: 'All filters' }).scrollIntoViewIfNeeded();
+  await expect(dialog.getByRole('checkbox', { name: /^$/ })).toHaveCount(0);
   await dialog.getByRole('checkbox', { name: 'Organic' }).last().click();
   await dialog.getByRole('button', { name: 'Filter entire store' }).click();
   await dialog.getByRole('button', { name: 'Continue shopping' }).click();
@@ -199,6 +214,8 @@ test('a filter for the whole shop also applies to the products on the home scree
 });
 
 test('on the home screen, “Next” switches from the latest order to the retailer’s message', async ({ page, demo }) => {
+  const title = 'Strawberries are here, and they are as sweet as in June. ';
+  demo.state.retailer['homePageMessages'] = [{ languageId: 2, title: title.repeat(5), text: '' }];
   await logIn(page, demo);
   await page.goto('/');
   const bubble = page.locator('home-page-bubble');
@@ -207,6 +224,11 @@ test('on the home screen, “Next” switches from the latest order to the retai
   await bubble.getByRole('button', { name: 'Next' }).click();
   await expect(bubble.getByText('Strawberries are here')).toBeVisible();
   await expect(bubble.getByText('Thank you for your order!')).toBeHidden();
+  // The title begins below the arrows.
+  const [words, arrow] = await Promise.all(
+    [bubble.getByRole('heading'), bubble.locator('.pager qv-icon').last()].map(each => each.boundingBox()),
+  );
+  expect(words!.y).toBeGreaterThanOrEqual(arrow!.y + arrow!.height);
 });
 
 test('an undelivered order appears above the other sections of the home screen', async ({ page, demo }) => {
@@ -317,6 +339,16 @@ test.describe('in a retailer’s message with bold text', () => {
     await expect(message.locator('b')).toHaveText('this morning');
     await expect(message.locator('[onclick]')).toHaveCount(0);
     expect(await message.boundingBox()).toEqual(before);
+  });
+});
+
+test.describe('if the retailer has removed the texts of its message', () => {
+  test.use({ retailer: { homePageMessages: [{ languageId: 2, title: '', text: '' }] } });
+
+  test('the home screen shows no empty box', async ({ page }) => {
+    await page.goto('/');
+    await expect(page.locator('home-block').first()).toBeVisible();
+    await expect(page.locator('home-page-bubble').getByRole('button')).toHaveCount(0);
   });
 });
 

@@ -9,9 +9,11 @@ const arePricesWithoutDeposit = (): boolean => !!display.retailer?.settings?.sho
 export const specialName = ({ names, description = '' }: Special): string =>
   (arePricesWithoutDeposit() && name(names, 'nameWithoutDeposit')) || name(names, 'name') || description;
 
-/** Returns the short text of a special, such as "3 for $5". */
-export const specialTag = ({ names }: Special): string =>
-  (arePricesWithoutDeposit() && name(names, 'promotionTagWithoutDeposit')) || name(names, 'promotionTag');
+/** Returns the short text of a special, such as "3 for $5". If the retailer has given it none, returns its name. */
+export const specialTag = (special: Special): string =>
+  (arePricesWithoutDeposit() && name(special.names, 'promotionTagWithoutDeposit')) ||
+  name(special.names, 'promotionTag') ||
+  specialName(special);
 
 export const specialLimit = ({ names }: Special): string => name(names, 'limitText');
 

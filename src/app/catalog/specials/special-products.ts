@@ -47,7 +47,8 @@ export class SpecialProductsCtrl {
   protected get saleTitle(): string {
     const isNewDesign = this.config.retailer?.settings.isNewPromotionDesignEnabled;
     const { special } = this;
-    return special ? (isNewDesign && specialTag(special)) || specialName(special) : '';
+    if (!special) return '';
+    return isNewDesign ? specialTag(special) : specialName(special);
   }
 
   private async loadPageOrLeave(from: number): Promise<ProductPage> {

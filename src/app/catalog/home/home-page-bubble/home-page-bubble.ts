@@ -80,7 +80,8 @@ export class HomePageBubble {
   }
 
   protected get message(): Message | undefined {
-    return this.hpMessages[this.config.language.id];
+    const message = this.hpMessages[this.config.language.id];
+    return message?.title || message?.text ? message : undefined;
   }
 
   /** The message's text without its markup. Shown until the code for the markup is loaded. */

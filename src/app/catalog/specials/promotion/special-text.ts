@@ -20,8 +20,11 @@ import {
     @if (audience(special); as audience) {
       <small class="audience">{{ audience }}</small>
     }
-    <b>{{ tag(special) }}</b>
-    @if (isNameShown()) {
+    @let hasOwnTag = tag(special) !== name(special);
+    @if (hasOwnTag || isNameShown()) {
+      <b>{{ tag(special) }}</b>
+    }
+    @if (hasOwnTag && isNameShown()) {
       <p>{{ name(special) }}</p>
     }
     <small>
