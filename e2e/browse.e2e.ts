@@ -67,6 +67,21 @@ test('a reload keeps the scroll position of a product list', async ({ page }) =>
   await expect(main).toHaveJSProperty('scrollTop', 0);
 });
 
+test('the picture of a department is loaded with HTTPS, in its version for the app', async ({ page, demo }) => {
+  demo.state.tree[0].mobileImage = '//pictures.example/fruit_normal.png';
+  const asked = new Promise(resolve => void page.route(/pictures\.example/, route => resolve(route.request().url())));
+  await page.goto('/categories/100/products');
+  expect(await asked).toBe('https://pictures.example/fruit_app.png');
+});
+
+test('a long name among the filters takes several lines', async ({ page, demo }) => {
+  const name = 'Stone-ground flour, baking mixes and everything else for cakes';
+  for (const { brand } of demo.state.products) if (brand?.names) brand.names[2] = name;
+  await page.goto('/search/bread');
+  await openFilters(page);
+  await expect(page.getByRole('button', { name }).first()).toBeInViewport({ ratio: 1 });
+});
+
 test('a product list stays filtered and sorted after a reload', async ({ page, demo }) => {
   const fromRetailer = { sortType: 2, topPriority: '[{"id":1,"name":"Green Basket"}]' };
   demo.state.tree[0].categorySort = [fromRetailer];

@@ -273,6 +273,18 @@ test('“Update order” saves the changed products and total in the placed orde
   expect([order.itemsCount, order.totalAmount, demo.state.carts.has(shared.id)]).toEqual([3, 132.15, false]);
 });
 
+test.describe('in a shop that shows prices without deposits', () => {
+  const note = 'You get the deposit back in each of our branches, even without the receipt, if the bottle is empty.';
+  test.use({ settings: { showPriceWithoutBottleDeposit: true, disclaimerOnCartPages: { 2: note } } });
+
+  test('the retailer’s whole explanation of the deposit can be read', async ({ page, demo }) => {
+    demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.branch.linkedProductPrice = 1;
+    await page.goto('/cart');
+    await line(page, 'Basmati rice').getByRole('button', { name: 'Price includes bottle deposit' }).click();
+    await expect(page.getByText(note)).toBeInViewport({ ratio: 1 });
+  });
+});
+
 test.describe('in a shop that asks for the payment card again when an order is changed', () => {
   test.use({ settings: { cvvUpdateConfirm: true, creditCard3DSModes: [3] } });
 

@@ -226,6 +226,8 @@ test('the screen of a tag, such as “Barbecue season”, lists its specials and
   for (const { special } of demo.state.specials) special.productTags = [20];
   const asked = collectQueries(page, list);
   await page.goto('/product-tags/20/products');
+  // The banner is twice as wide as high, and isn't cropped.
+  await expect(page.locator('.banner img')).toHaveJSProperty('clientHeight', 195);
   await expect(page.locator('special-list + paged-products')).toBeAttached();
   expect(asked).toHaveLength(1);
   const last = page.locator('paged-products + special-list').locator('qv-special-tile, qv-product-tile').last();

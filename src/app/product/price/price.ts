@@ -7,14 +7,14 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { adjustTax, unitNames } from '../filters';
 import { QvIcon } from '../../frame/icons/icon';
+import { QvTooltip } from '../../frame/widgets/tooltip';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../units/unit-price';
-import { showBottleDepositDisclaimer } from '../bottle-deposit-disclaimer';
 import { isShowOriginalPriceEnabled } from '../running-specials';
 
 /** The price of a product: the sale price, the regular price, and the price for an amount such as 100 grams. */
 @Component({
   selector: 'qv-price',
-  imports: [FILTERS, QvIcon],
+  imports: [FILTERS, QvIcon, QvTooltip],
   templateUrl: './price.html',
   styleUrl: './price.scss',
   host: { itemprop: 'offers', itemscope: '', itemtype: 'https://schema.org/Offer' },
@@ -37,8 +37,6 @@ export class QvPrice {
   /** Whether the shopper can open an explanation of the deposit that the price includes. */
   readonly showDisclaimerOnCartPages = input(false, { transform: booleanAttribute });
   protected readonly currencyCode = ANALYTICS_CURRENCY[qv.mobileData.currencySymbol];
-
-  protected readonly explainDeposit = showBottleDepositDisclaimer;
 
   protected get shown() {
     const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];

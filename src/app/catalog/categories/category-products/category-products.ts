@@ -96,10 +96,8 @@ export class ProductsCtrl extends FilteredList implements OnInit {
   }
 }
 
-/** Returns the URL of the picture's version for the app, with HTTPS, unless the page itself was opened with HTTP. */
-const appImageUrl = (url: string) =>
-  (location.protocol === 'http:' ? 'http://' : 'https://') +
-  url
-    .replace('%20normal', '%20app')
-    .replace('_normal', '_app')
-    .replace(/^.*\/\//, '');
+/** Returns the URL of the picture's version for the app. Uses HTTPS, except for pictures from the page's own host. */
+function appImageUrl(url: string): string {
+  const appUrl = url.replace('%20normal', '%20app').replace('_normal', '_app');
+  return appUrl.startsWith(`${location.origin}/`) ? appUrl : appUrl.replace(/^(.*\/\/)?/, 'https://');
+}

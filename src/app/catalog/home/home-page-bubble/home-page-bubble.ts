@@ -6,6 +6,7 @@ import { Config } from '../../../frame/config/config';
 import { Retailer } from '../../../frame/config/retailer';
 import type { RetailerSettings } from '../../../frame/config/types';
 import { Events } from '../../../frame/events';
+import { plainText } from '../../../frame/filters/plain-text';
 import { mayAutoAdvance } from '../../../frame/motion';
 import { quietly } from '../../../frame/quietly';
 import { onReturnOrReconnect } from '../../../frame/when-back';
@@ -85,9 +86,8 @@ export class HomePageBubble {
   }
 
   /** The message's text without its markup. Shown until the code for the markup is loaded. */
-  protected get plainMessageText(): string | null {
-    const lines = (this.message?.text ?? '').replace(/\s+/g, ' ').replace(/<br\b|<\/(p|div|li|h\d)>/gi, '\n$&');
-    return new DOMParser().parseFromString(lines, 'text/html').body.textContent;
+  protected get plainMessageText(): string {
+    return plainText(this.message?.text ?? '');
   }
 
   /**

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { createCart, product } from '../../../../testing/cart';
+import { CATEGORIES_TYPES } from '../../../product/enums';
 import type { Product } from '../../../product/product';
 import { ProductDialog } from '../../../product/product-dialog';
 import { SpecialDetailsDialog } from '../../specials/special-details-dialog';
@@ -47,4 +48,10 @@ it.each([
   const apples = { isWeighable: true, weight: 0.2, soldBy: 'Unit' as const, isCaseMode };
   const tile = show(product(1, { case: { price: 45, items: 5 } }, apples), { settings: {} });
   expect(tile.querySelector('.more')!.textContent.trim()).toBe(expected);
+});
+
+it('a large tile shows the text of the product’s description without its markup', () => {
+  const cheese = { data: { 2: { description: '<p>Sliced <b>thinly</b></p><p>Salt &amp; milk</p>' } } };
+  const tile = show(product(1, {}, cheese), { settings: {} }, { categoryType: CATEGORIES_TYPES.LARGE_ITEMS });
+  expect(tile.querySelector('.said')!.textContent.replace(/\s+/g, ' ').trim()).toBe('Sliced thinly Salt & milk');
 });

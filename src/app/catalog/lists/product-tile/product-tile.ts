@@ -4,6 +4,7 @@ import type { Product } from '../../../product/product';
 import type { CartLine } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
+import { PlainTextPipe } from '../../../frame/filters/plain-text';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { opensElsewhere } from '../../../frame/routing/links';
@@ -27,7 +28,7 @@ import { isShowOutOfStock } from '../../../cart/stock';
  */
 @Component({
   selector: 'qv-product-tile',
-  imports: [FILTERS, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, SpecialTerms],
+  imports: [FILTERS, PlainTextPipe, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, SpecialTerms],
   templateUrl: './product-tile.html',
   styleUrl: './product-tile.scss',
   host: {
