@@ -18,6 +18,12 @@ const RECORDS = [
 ] as const;
 
 /**
+ * A text without content. If a retailer deletes a formatted text, their editor may leave an empty paragraph, such as
+ * "<p><br></p>".
+ */
+const EMPTY = /^(null|(\s|&nbsp;|<\/?(p|div|span|br|b|i|u|em|strong)( [^>]*)?\/?>)*)$/i;
+
+/**
  * Converts the settings in a retailer's configuration to the types that the app expects. Changes the configuration in
  * place. A setting with invalid JSON is removed.
  */
@@ -42,7 +48,7 @@ export function parseSettings(retailer: RetailerSettings): RetailerSettings {
  */
 function removeEmptyAndStringify(settings: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(settings)) {
-    if (value === null || value === '' || value === 'null') delete settings[name];
+    if (value === null || (typeof value === 'string' && EMPTY.test(value))) delete settings[name];
     else if (typeof value === 'number' && name !== 'deliveryMethodDefault') settings[name] = String(value);
   }
 }

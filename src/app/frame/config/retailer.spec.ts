@@ -143,6 +143,7 @@ it('converts numbers in settings to texts, and removes empty settings', async ()
     setCartNameToBasket: 'true',
     creditCard3DSModes: 2,
     disclaimer: '',
+    noDeliveriesTodayText: '<p dir="ltr">&nbsp;<br/></p>',
   };
   const branches = [
     {
