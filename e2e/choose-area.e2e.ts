@@ -162,6 +162,20 @@ test.describe('in a shop that finds the delivery area by the address', () => {
   });
 });
 
+test.describe('if the retailer has chosen colours for the area dialog', () => {
+  const colours = { tabsAndButtonsBgColor: '#ffdd00', tabsAndButtonsTextColor: '#000000' };
+  test.use({
+    settings: { advancedAreaAvailabilityEnabled: true },
+    retailer: { advancedAreaAvailabilitySettings: [{ id: 1, languageId: 2, firstDefaultTab: 1, ...colours }] },
+  });
+
+  test('the buttons in the list of pickup points have these colours', async ({ page }) => {
+    const choose = (await openAreaDialog(page)).getByRole('button', { name: 'Choose' }).first();
+    await expect(choose).toHaveCSS('background-color', 'rgb(255, 221, 0)');
+    await expect(choose).toHaveCSS('color', 'rgb(0, 0, 0)');
+  });
+});
+
 test.describe('in a shop with express delivery', () => {
   const now = new Date('2026-03-04T12:00:00Z');
   test.use({

@@ -31,6 +31,15 @@ it.each<[what: string, text: string, slot: Partial<TimeSlot>, global: TimeOption
     { ...regular, deliveryFeeForEntireDay: {} },
     delivery,
   ],
+  [
+    'a delivery with an offer that isn’t translated',
+    '08:00 - 10:00 Free Half the fee',
+    {
+      ...regular,
+      deliveryProduct: { branch: { specials: [{ id: 1, description: 'Half the fee', descriptions: { en: '' } }] } },
+    },
+    { ...delivery, isSpecialShown: () => true },
+  ],
   ['a delivery within an hour', 'Express within 1 hour Free', within('01:00'), delivery],
   ['a delivery within three hours', 'Express within 3 hours Free', within('03:00'), delivery],
   ['a delivery within 45 minutes', 'Express within 45 minutes Free', within('00:45'), delivery],

@@ -55,7 +55,7 @@ export class DeliveryTimePickerOption {
     const { isSpecialShown = () => false } = this.global();
     return (this.slot().deliveryProduct?.branch?.specials ?? [])
       .filter(isSpecialShown)
-      .map(({ description = '', descriptions }) => descriptions?.[this.config.language.culture] ?? description);
+      .map(({ description = '', descriptions }) => descriptions?.[this.config.language.culture] || description);
   }
 }
 
