@@ -42,7 +42,7 @@ export async function askAboutExclusion(
   const ownText = (text: string | undefined, builtIn: string) =>
     tryParseJson<Texts>(text, {})[culture] || translate(builtIn);
   const inputs = {
-    message: giftCardExclusion?.message?.[culture] ?? translate(MESSAGE),
+    message: giftCardExclusion?.message?.[culture] || translate(MESSAGE),
     continueButton: ownText(settings.giftCardExclusionButtonContinue, 'Confirm'),
     returnButton: ownText(settings.giftCardExclusionButtonReturn, 'Return to shopping list'),
   };

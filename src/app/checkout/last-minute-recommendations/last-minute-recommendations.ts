@@ -104,7 +104,7 @@ export class LastMinuteRecommendationsCtrl implements OnInit {
       ? 'The reward you have redeemed will be added automatically at discount'
       : 'Your accumulated reward points will be added automatically at checkout';
     const text =
-      textNames?.[config.language.culture] ?? textNames?.[config.retailerLanguage.culture] ?? translate(builtIn);
+      textNames?.[config.language.culture] || textNames?.[config.retailerLanguage.culture] || translate(builtIn);
     const picture =
       club.banners?.[membership.redeemedPointsAmount ? 'mobileLmsFirstComponent' : 'mobileLmsSecondComponent'];
     this.points = { text, color, picture };

@@ -137,6 +137,6 @@ export class PointsPayment {
   private clubTexts(page: Page): Record<string, string> | undefined {
     const texts = this.club.loyaltyPages?.paymentDetailsPage?.[page];
     const { language, retailerCulture } = this.config;
-    return texts?.[language.culture] ?? texts?.[retailerCulture as Culture];
+    return texts?.[language.culture] || texts?.[retailerCulture as Culture];
   }
 }
