@@ -150,9 +150,20 @@ function parseBody(text: string | undefined, { url, isSuccess }: { url: string; 
   try {
     const value: unknown = JSON.parse(word);
     // Returns a code with many digits as a text, because a number would round it.
-    return typeof value === 'number' && String(value) !== word ? word : normalizeFields(value, url);
+    if (typeof value === 'number' && String(value) !== word) return word;
+    const body = normalizeFields(value, url);
+    return isSuccess ? body : withTextAsError(body);
   } catch (error) {
     if (isSuccess && !IS_WORD.test(word)) throw error;
     return word;
   }
+}
+
+/**
+ * Returns the body of a failure with a text in its field `error`, because callers show it to the shopper. A server in
+ * front of the back end may have sent an object that contains the text as `message`.
+ */
+function withTextAsError(body: unknown): unknown {
+  const { error } = Object(body) as { error?: { message?: string } | string };
+  return error && typeof error !== 'string' ? { ...(body as object), error: error.message } : body;
 }
