@@ -93,9 +93,15 @@ test.describe('in a shop with several loyalty clubs', () => {
   test('a shopper who joins a club sees the number of their new club card', async ({ page, demo }) => {
     await page.setViewportSize({ width: 360, height: 640 });
     await shopWithRice(page, demo);
+    // Some clubs use numbers as the options of a field.
+    await page.route(/loyalty\/fields/, async route => {
+      const response = await route.fetch();
+      await route.fulfill({ response, body: (await response.text()).replace('"male","female"', '1,2') });
+    });
     await page.goto('/loyalty-club');
     await main(page).getByRole('button', { name: 'Green Basket Family' }).click();
     await expect(page.getByLabel('Birth Date')).toHaveValue('1988-04-12');
+    await page.getByLabel('Gender').selectOption('2');
     const join = button(page, "Join our members' club");
     demo.fail('/users/501/loyalty', 409, { errors: [{ message: 'Too young' }] });
     await join.click();
@@ -106,6 +112,7 @@ test.describe('in a shop with several loyalty clubs', () => {
     await join.click();
     expect((await sent).postDataJSON().registerData).toMatchObject({
       BirthDate: '1988-04-12',
+      Gender: 2,
       retailerLoyaltyClubDriverId: 12,
     });
     await expect(page.getByRole('alertdialog')).toContainText('70120000501');

@@ -38,6 +38,8 @@ export const clubs = {
   withOrder,
   atOnce: club(12, 8, 'Green Basket Family', {
     promotionSentence: 'For households of three and more',
+    // Other languages show the app's own text.
+    joinClub: { 1: 'הצטרפות למשפחה' },
     banners: picture('breakfast'),
   }),
   byCard: club(

@@ -16,7 +16,7 @@ export interface LoyaltyField {
   required?: boolean;
   maxLength?: number;
   /** The values from which the shopper can choose. */
-  options?: string[];
+  options?: (string | number)[];
 }
 
 export type LoyaltyValues = Record<string, string | number | boolean | undefined>;
@@ -76,7 +76,7 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
               [(ngModel)]="values()[field.key]"
             >
               @for (option of field.options; track option) {
-                <option [ngValue]="option">{{ option | translate }}</option>
+                <option [ngValue]="option">{{ '' + option | translate }}</option>
               }
             </select>
           }
