@@ -139,9 +139,11 @@ test('“back” to a long order returns to the same position in the order', asy
 
 test('a past order shows replaced products, and can be saved as a shopping list', async ({ page, demo }) => {
   const order = ordersOf(demo).find(({ lines }) => lines!.some(({ substituteId }) => substituteId))!;
+  order.substitutePreferences = undefined;
   // Only lines near the visible part of the page are rendered.
   await page.setViewportSize({ width: 390, height: 2000 });
   await page.goto(`/orders-history/${order.id}`);
+  await expect(page.getByRole('main')).toContainText(/Substitutions\s*Not chosen/);
   const line = (name: string) => page.locator('history-line', { hasText: name });
   await expect(line('Tomatoes')).toContainText(/8 units\s*₪8.28.*1.28 kg\s*₪8.83/s);
   await expect(line('Labneh')).toContainText(/Replaced with.*--.*1 unit/s);

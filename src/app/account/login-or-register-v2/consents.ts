@@ -43,7 +43,7 @@ export function buildCompletionCheckboxes(
   const all: Consent[] = [
     {
       model: 'policyApproval',
-      label: insertLinks(ownText(signupForm?.termsAndConditionsText) || terms),
+      label: ownText(signupForm?.termsAndConditionsText) || terms,
       check: isAccepted,
     },
     {
@@ -53,13 +53,11 @@ export function buildCompletionCheckboxes(
     },
     {
       model: 'byLaws',
-      label: insertLinks(
-        ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`,
-      ),
+      label: ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`,
       check: required('Please confirm that you accept the terms'),
     },
   ];
   return all
     .filter(({ model }) => ASKED[userType].includes(model))
-    .map(consent => ({ ...consent, label: withLinksInNewWindow(consent.label) }));
+    .map(consent => ({ ...consent, label: withLinksInNewWindow(insertLinks(consent.label)) }));
 }

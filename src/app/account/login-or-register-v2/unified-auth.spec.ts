@@ -1,6 +1,8 @@
+import type { StateService } from '@uirouter/angular';
 import type { RetailerSettings } from '../../frame/config/types';
-import { LOGIN_WITH_OTP_OPTIONS } from '../enums';
+import { LOGIN_WITH_OTP_OPTIONS, USER_TYPE_FOR_COMPLETION_FORM } from '../enums';
 import { Incomplete, prepareCompletionForm } from './completion';
+import { buildCompletionCheckboxes } from './consents';
 import { registrationFields } from './registration-fields';
 import { RegistrationField, getUnifiedAuth } from './unified-auth';
 
@@ -22,6 +24,14 @@ it.each([
   const loyaltyClubs = { 7: auth('seven'), 3: {}, 5: auth('five') };
   const retailer = { loyaltyClubDrivers: [{ id: 1, clientConfig: { loyaltyClubs, selectedClubForUnifiedAuth } }] };
   expect(getUnifiedAuth(retailer as unknown as RetailerSettings)?.loginForm?.titleColor).toBe(title);
+});
+
+it('the club’s own text for any checkbox can contain links to the shop’s terms', () => {
+  const text = { 2: 'I have read the {Privacy Policy}' };
+  const signupForm = { termsAndConditionsText: text, promotionText: text, loyaltyTermsText: text };
+  const state = { href: (name: string) => name } as unknown as StateService;
+  const checkboxes = buildCompletionCheckboxes(USER_TYPE_FOR_COMPLETION_FORM.NEW_USER, { signupForm }, state);
+  expect(checkboxes.map(({ label }) => label.includes('href="app.policies"'))).toEqual([true, true, true]);
 });
 
 it.each([
