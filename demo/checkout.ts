@@ -76,7 +76,7 @@ export const orderFields = {
   comments: maybe(text),
   areaId: int,
   friendlyName: text,
-  substitutePreferences: int,
+  substitutePreferences: maybe(int),
   phoneNumber: text,
   languageId: int,
   geoCoordinates: record({ lat: maybe(orNull(number)), lng: maybe(orNull(number)) }),
