@@ -104,6 +104,17 @@ test('the side menu opens even if the shopper’s account can’t be loaded', as
   await expect(page.getByRole('dialog', { name: 'Menu' })).toContainText('Noam');
 });
 
+test.describe('in a shop whose colour is yellow', () => {
+  test.use({ mobileData: { siteMainColor: 'FFE04A' } });
+
+  test('the header is yellow, too, with dark icons', async ({ page }) => {
+    await page.goto('/');
+    const header = page.locator('app-header');
+    await expect(header).toHaveCSS('background-color', 'rgb(255, 224, 74)');
+    await expect(header).toHaveCSS('color', 'rgb(29, 35, 32)');
+  });
+});
+
 const shortcut = (shortcutTo: string, name: string) => ({
   shortcutTo,
   isEnabled: true,

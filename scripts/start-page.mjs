@@ -30,15 +30,20 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const { translations: table } = JSON.parse(readFileSync(new URL(`${culture}.json`, translations), 'utf8'));
   const { linked } = JSON.parse(readFileSync(new URL('../dist/shop/later.json', import.meta.url), 'utf8'));
   const translated = value => escapeHtml(table[value.toLowerCase()] ?? value);
-  const color = /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? `#${mobileData.siteMainColor}` : '#8AC754';
+  const color = /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? mobileData.siteMainColor : '8AC754';
+  const channels = color.match(/../g).map(digits => parseInt(digits, 16));
+  const ink = darkenUntilReadable(channels);
+  // A bright colour, such as yellow, gets dark text. Darkened for white text, it would look brown. Pale colours are
+  // darkened all the same, because the header would hardly stand out from the page.
+  const isBright = luminance(channels) > 0.6 && Math.min(...channels) < 160;
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
     hub: mobileData.hubRetailer ? 'hub-child' : '',
     title: escapeHtml(title),
     currency: escapeHtml(mobileData.currencySymbol ?? ''),
-    color,
-    ink: darkenUntilReadable(color),
+    ink,
+    ...(isBright ? { ground: `#${color}`, text: '#1d2320' } : { ground: ink, text: '#fff' }),
     icons: readFileSync(icons, 'utf8'),
     offline: translated('No Internet connection'),
     advice: translated('Please enable Internet connection and retry'),
@@ -66,8 +71,7 @@ export function buildInformation(release) {
 }
 
 /** Returns the colour, or a darker shade of it if white text on it would be hard to read. */
-function darkenUntilReadable(color) {
-  const channels = color.match(/[\da-f]{2}/gi).map(digits => parseInt(digits, 16));
+function darkenUntilReadable(channels) {
   const shades = [1, 0.87, 0.75, 0.6, 0.45].map(share => channels.map(channel => Math.floor(share * channel)));
   const shade = shades.find(each => 1.05 / (luminance(each) + 0.05) >= 4.5) ?? shades.at(-1);
   return '#' + shade.map(channel => channel.toString(16).padStart(2, '0')).join('');
