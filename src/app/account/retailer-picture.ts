@@ -8,11 +8,15 @@ import { ImagePipe } from '../frame/filters/image';
   selector: 'qv-retailer-picture',
   imports: [ImagePipe],
   template: `
-    @if (picture() || retailer.backgroundImage; as picture) {
-      <img class="ground" alt="" [src]="picture" />
-    }
-    @if (!picture() && config.retailerLogo; as logo) {
-      <img class="logo" [src]="logo | image" [alt]="config.logoAccessibilityText" />
+    @if (picture(); as picture) {
+      <img class="whole" alt="" [src]="picture" />
+    } @else {
+      @if (retailer.backgroundImage; as picture) {
+        <img class="ground" alt="" [src]="picture" />
+      }
+      @if (config.retailerLogo; as logo) {
+        <img class="logo" [src]="logo | image" [alt]="config.logoAccessibilityText" />
+      }
     }
   `,
   styles: `
@@ -20,21 +24,25 @@ import { ImagePipe } from '../frame/filters/image';
       position: relative;
       display: grid;
       place-items: center;
-      height: 104px;
+      min-height: 104px;
       overflow: hidden;
       border-radius: var(--radius);
       background: var(--theme-soft);
       isolation: isolate;
     }
 
+    .whole {
+      width: 100%;
+      max-height: 40dvh;
+    }
+
     .logo {
       position: relative;
-      max-width: 70%;
-      height: 52px;
+      max-width: min(70%, 204px);
+      max-height: 88px;
       padding: var(--s2) var(--s4);
       border-radius: var(--radius);
       background: rgb(255 255 255 / 92%);
-      object-fit: contain;
     }
 
     /* An open on-screen keyboard leaves no room for the picture. */

@@ -15,8 +15,8 @@ import { Component } from '@angular/core';
       box-sizing: border-box;
       inline-size: 40px;
       block-size: 40px;
-      border: 4px solid color-mix(in srgb, var(--theme-color) 20%, transparent);
-      border-block-start-color: var(--theme-color);
+      border: 4px solid color-mix(in srgb, var(--theme-ink) 20%, transparent);
+      border-block-start-color: var(--theme-ink);
       border-radius: 50%;
       /* Keeps the ring visible in front of a picture. */
       background: var(--surface);

@@ -38,7 +38,7 @@ import { IconButton } from './icon-button';
     }
 
     :host(:focus-within) {
-      border-color: var(--theme-color);
+      border-color: var(--theme-ink);
     }
 
     span {

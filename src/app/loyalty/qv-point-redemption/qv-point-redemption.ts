@@ -7,6 +7,7 @@ import { User } from '../../account/user';
 import { Cart } from '../../cart/cart';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
+import { NamePipe, name } from '../../frame/filters/name';
 import { QvIcon } from '../../frame/icons/icon';
 import { Navigation } from '../../frame/navigation';
 import { quietly } from '../../frame/quietly';
@@ -35,7 +36,7 @@ interface Visitor {
 /** The box about the loyalty club on the home screen. It shows members their points, and invites others to join. */
 @Component({
   selector: 'qv-point-redemption',
-  imports: [AnchorUISref, QvIcon, UISref],
+  imports: [AnchorUISref, NamePipe, QvIcon, UISref],
   templateUrl: './qv-point-redemption.html',
   styleUrl: './qv-point-redemption.scss',
   // Sets the class statically, too, so that it applies before Angular has first rendered the component.
@@ -114,11 +115,6 @@ export class QvPointRedemption {
     return this.navigation.numberOfCoupons;
   }
 
-  protected inLanguage(text?: ByCulture): string {
-    const { language, retailerLanguage } = this.config;
-    return text?.[language.culture] || text?.[retailerLanguage.culture] || '';
-  }
-
   /** Opens the registration for the club. Guests are then asked to log in, too. */
   protected readonly goToSignInMembership = task(async () => {
     const { isActive, link } = this.card?.externalRegistration ?? {};
@@ -129,7 +125,7 @@ export class QvPointRedemption {
   });
 
   private insertNumber(text: ByCulture | undefined, slot: string, value: number): string {
-    return this.inLanguage(text).replace(`{${slot}}`, () => String(value));
+    return name(text).replace(`{${slot}}`, () => String(value));
   }
 
   private async load(): Promise<void> {

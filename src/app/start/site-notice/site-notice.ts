@@ -23,7 +23,7 @@ const ASK_EVERY = 3 * 60_000;
           <img [src]="logo | image" alt="" />
         }
         @if (html(); as html) {
-          <div [class]="kind()" [innerHTML]="html | trustHtml"></div>
+          <div class="markup" dir="auto" [class]="kind()" [innerHTML]="html | trustHtml"></div>
         } @else {
           <h2 [class]="kind()">{{ text() | translate }}</h2>
         }
@@ -40,10 +40,10 @@ const ASK_EVERY = 3 * 60_000;
       place-content: center;
       min-height: 70dvh;
       text-align: center;
-    }
 
-    div > div {
-      overflow-x: auto;
+      ::ng-deep :is(ul, ol) {
+        list-style-position: inside;
+      }
     }
 
     img {
