@@ -5,6 +5,8 @@ test('a shopper can add a recipe’s products to the cart', async ({ page, demo 
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText(/1 1\/2\W? tsp sweet paprika/);
   await dialog.getByRole('tab', { name: 'Add to cart' }).click();
+  // Only the recipe's own texts have several lines.
+  await expect(dialog.locator('[itemprop=brand]').first()).toHaveCSS('white-space', 'nowrap');
   await dialog.locator('section', { hasText: 'sweet paprika' }).getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => cartContents(demo)).toEqual(['Sweet paprika 1 units']);
   // A product opens in place of the recipe. When it closes, the recipe is back at the same position.

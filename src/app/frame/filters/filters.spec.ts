@@ -18,6 +18,7 @@ import { innerUrl } from './inner-url';
 import { interpolate } from './interpolate';
 import { name, title } from './name';
 import { setDisplay } from './display';
+import { plainText } from './plain-text';
 import { translate } from './translate';
 import { creditCardName, retailerNameReplacement } from './words';
 
@@ -226,6 +227,9 @@ it('uses the retailer’s word for credit cards', () => {
   useWords({ creditCardTextReplacement: { 4: 'Карта банка' } }, RuLanguage);
   expect(creditCardName(translate('Credit card'))).toBe('Карта банка');
 });
+
+it('plainText() leaves out the markup', () =>
+  expect(plainText('<p>Milk &amp; <b>honey</b></p><ul><li>1 < 2</li></ul>')).toBe('Milk & honey\n1 < 2\n'));
 
 @Component({
   imports: [FILTERS],

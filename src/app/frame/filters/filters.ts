@@ -3,6 +3,7 @@ import { ImagePipe, TranslateImagePipe } from './image';
 import { InnerUrlPipe } from './inner-url';
 import { InterpolatePipe } from './interpolate';
 import { NamePipe, TitlePipe } from './name';
+import { PlainTextPipe } from './plain-text';
 import { TranslatePipe } from './translate';
 import { TrustHtmlPipe } from './trust-html';
 import { CreditCardNamePipe, RetailerNameReplacementPipe } from './words';
@@ -27,6 +28,7 @@ export const FILTERS = [
   InterpolatePipe,
   InnerUrlPipe,
   TrustHtmlPipe,
+  PlainTextPipe,
   RetailerNameReplacementPipe,
   CreditCardNamePipe,
 ] as const;

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, input } from '@angular/core';
 import { Promotions } from '../../../analytics/promotions';
 import type { Banner } from '../../../frame/config/types';
@@ -5,24 +6,39 @@ import { Links } from '../../../frame/routing/links';
 
 @Component({
   selector: 'home-banner',
+  imports: [NgTemplateOutlet],
   template: `
+    @if (isWhole) {
+      <img class="ground" alt="" [src]="banner().url" />
+    }
     @if (banner().href; as href) {
       <button type="button" (click)="openAndTrackBanner(href)">
-        <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
+        <ng-container [ngTemplateOutlet]="picture" />
       </button>
     } @else {
-      <img loading="lazy" [src]="banner().url" [alt]="banner().alt ?? ''" />
+      <ng-container [ngTemplateOutlet]="picture" />
     }
+    <ng-template #picture>
+      <img
+        loading="lazy"
+        [class.whole]="isWhole"
+        [src]="banner().url"
+        [alt]="banner().alt ?? ''"
+        (load)="showWholeIfCropped($event)"
+      />
+    </ng-template>
   `,
   styles: `
     /* The picture fills this element, but doesn't affect its size. */
     :host {
       display: block;
+      position: relative;
       contain: size;
       height: 100%;
       min-height: var(--height);
       overflow: hidden;
       border-radius: var(--radius);
+      isolation: isolate;
     }
 
     button,
@@ -34,6 +50,14 @@ import { Links } from '../../../frame/routing/links';
 
     img {
       object-fit: cover;
+    }
+
+    .whole {
+      object-fit: contain;
+    }
+
+    .ground {
+      filter: blur(32px);
     }
 
     /*
@@ -54,6 +78,17 @@ export class HomeBanner {
   private readonly links = inject(Links);
   private readonly promotions = inject(Promotions);
   readonly banner = input.required<Banner>();
+  protected isWhole = false;
+
+  /**
+   * Shows a banner as a whole, on a blurred copy of itself, if cropping would cut off the ends of its text, or half of
+   * its height.
+   */
+  protected showWholeIfCropped({ target }: Event): void {
+    const { naturalWidth, naturalHeight, clientWidth, clientHeight } = target as HTMLImageElement;
+    const shape = naturalWidth / naturalHeight / (clientWidth / clientHeight);
+    this.isWhole = shape > 1.2 || shape < 0.55;
+  }
 
   protected openAndTrackBanner(href: string): void {
     this.links.goToBannerHref(href);
