@@ -44,8 +44,11 @@ function item(href: string, english: string, hebrew: string, picture: string, he
   return { href, names: { 1: names(titles[1], hebrewPicture), 2: names(titles[2], picture) }, ...colours };
 }
 
-const dish = (id: number, english: string, hebrew: string) =>
-  item(`/recipes/${id}`, english, hebrew, `recipes/${id}.svg`);
+/** A recipe, whose name is written on its picture. */
+const dish = (id: number, english: string, hebrew: string) => ({
+  ...item(`/recipes/${id}`, english, hebrew, `recipes/${id}.svg`),
+  mainColor: '#ffffff',
+});
 
 /** Returns the field by which a block shows all products that match a filter. */
 const where = (term: Record<string, unknown>) => ({ productsFilters: JSON.stringify({ filters: { must: { term } } }) });
