@@ -13,11 +13,12 @@ export class ChangeSettings {
 
   /**
    * Sends `data` to the back end, then reloads the shopper's account. `changes` are the fields of the account that this
-   * request changes. Rejects if the request fails.
+   * request changes. `id` is the shopper who has tapped "Save". Rejects if the request fails, or if that shopper is no
+   * longer logged in. Otherwise, the next shopper's account would be changed.
    */
-  async saveReloadAndAlert(data: object, changes: Partial<UserSettings>): Promise<void> {
+  async saveReloadAndAlert(id: number | undefined, data: object, changes: Partial<UserSettings>): Promise<void> {
     const { settings } = this.user;
-    const { id } = settings;
+    if (settings.id !== id) throw undefined;
     await this.api.request({ method: 'PATCH', url: 'retailers/:rid/users/:uid', data });
     // Applies the changes now, because the account may fail to reload, and the next save would then send the old
     // values. Skips this if the shopper is no longer logged in.

@@ -87,6 +87,7 @@ export class AccountCtrl implements OnInit {
 
   protected async saveMembershipInfo(withAddress = true): Promise<void> {
     if (this.isSaving) return;
+    const { id } = this.userData();
     // Opens the section, because shoppers can only correct fields that they see.
     if (this.details().isInvalid) this.detailsSection().open();
     this.isSaving = true;
@@ -102,6 +103,7 @@ export class AccountCtrl implements OnInit {
       const addresses = address?.isChanged ? [address.userAdress] : undefined;
       const { birthDate: dateOfBirth, password: _, phones, ...changes } = profile;
       await this.changes.saveReloadAndAlert(
+        id,
         { ...profile, addresses },
         {
           ...changes,

@@ -72,6 +72,15 @@ it('the address form keeps what the shopper has typed if saving fails', async ()
   expect(save()).not.toBeNull();
 });
 
+it('an address isn’t saved in the account of another shopper who has logged in meanwhile', async () => {
+  const { type, save, sent, settings, update } = await open(own, { city: 'Haifa', text1: 'Herzl 5' });
+  await type('addressText-input', 'Herzl 7');
+  save()!.click();
+  Object.assign(settings, { id: 8 });
+  await update();
+  expect(sent()).toEqual([]);
+});
+
 it('if the address comes from a pin on the map, saves the typed street and house number in one line', async () => {
   const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
   const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };

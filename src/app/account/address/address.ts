@@ -110,9 +110,10 @@ export class AccountAddress implements OnInit {
 
   /** Saves the address from the retailer's own form. If that fails, the form keeps what was typed. */
   protected readonly saveAddress = task(async () => {
+    const { id } = this.user.settings;
     if (!this.isChanged || !(await this.validateAndRefresh()) || !(await this.checkWithMapsService())) return;
     const addresses = [this.userAdress];
-    await this.changes.saveReloadAndAlert({ addresses }, { addresses });
+    await this.changes.saveReloadAndAlert(id, { addresses }, { addresses });
     forgetTypedTexts();
     await this.load();
   });
