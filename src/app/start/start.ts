@@ -24,6 +24,7 @@ import { isIos } from '../frame/shell/is-ios';
 import { NativeShellService } from '../frame/shell/native-shell-service';
 import { replaceLostPictures } from '../frame/widgets/lost-pictures';
 import { ignoreRepeatedPresses } from '../frame/widgets/one-press';
+import { updateTranslatedTexts } from '../frame/widgets/translated-texts';
 import { openDeepLinks } from './deep-links';
 import { showRetailerPromotion, storeInvitation } from './invitation';
 import { OpeningChain } from './opening-chain';
@@ -52,6 +53,7 @@ export async function start(): Promise<void> {
   inject(OrganizationCheck);
   ignoreRepeatedPresses();
   replaceLostPictures();
+  updateTranslatedTexts();
   emitWindowMessages();
   openDeepLinks();
   const { shell } = inject(NativeShellService);
