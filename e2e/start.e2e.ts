@@ -97,6 +97,8 @@ test.describe('if the shop asks for consent to cookies', () => {
   const wall = (page: Page) => page.getByRole('dialog');
 
   test('the cookie dialog opens at each start until the shopper accepts cookies', async ({ page }) => {
+    // As content blockers do.
+    await page.route(/cookie[^/]*\.js/, route => route.abort());
     await page.goto('/');
     await expect(wall(page)).toContainText('We use cookies');
     await expect(notice(page)).toHaveCount(0);

@@ -42,6 +42,11 @@ function minifyAgain(file) {
 }
 
 const SCRIPT = /[\w.-]+-[\w-]{8}\.js/g;
+/**
+ * Names of scripts that content blockers don't load. The scripts of analytics keep such names, because shoppers don't
+ * miss them.
+ */
+const SUSPICIOUS = /.*(banner|cookie|promotion|tag|tracking).*(?=-.{8}\.js$)/;
 const hash = text => createHash('sha256').update(text).digest('base64url').slice(0, 8);
 
 /**
@@ -71,7 +76,10 @@ function renameScriptsByContent() {
     return own + named.map(each => hashesOf(each, seen)).join('');
   };
   const names = new Map(
-    [...scripts.keys()].map(name => [name, name.replace(/.{8}\.js$/, `${hash(hashesOf(name))}.js`)]),
+    [...scripts.keys()].map(name => [
+      name,
+      name.replace(SUSPICIOUS, 'chunk').replace(/.{8}\.js$/, `${hash(hashesOf(name))}.js`),
+    ]),
   );
   const withNewNames = text => text.replace(SCRIPT, each => names.get(each) ?? each);
   for (const name of scripts.keys()) rmSync(`dist/shop/${name}`);
