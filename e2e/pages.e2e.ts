@@ -89,6 +89,14 @@ test('a link for tracking an order shows its packages, without the shop’s head
   await expect(page).toHaveURL(/\/$/);
 });
 
+test('if the captcha can’t be loaded, the shopper can try again', async ({ page }) => {
+  await page.route(/captcha\.js/, route => route.abort(), { times: 1 });
+  await page.goto('/retailer/contact-us');
+  await page.locator('qv-captcha').getByRole('button', { name: 'Retry' }).click();
+  await page.getByLabel('not a robot').check();
+  await expect(page.locator('qv-captcha').getByRole('alert')).toHaveCount(0);
+});
+
 test('the contact form keeps the typed message if it can’t be sent', async ({ page, demo }) => {
   await page.goto('/about');
   await clickLink(page, '/retailer/contact-us');

@@ -3,6 +3,8 @@ import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { task } from '../../frame/task';
+import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvCaptcha } from './qv-captcha';
 
 let count = 0;
@@ -13,13 +15,15 @@ let count = 0;
  */
 @Component({
   selector: 'qv-captcha',
-  imports: [FormsModule, TranslatePipe],
+  imports: [FormsModule, LoadFailed, TranslatePipe],
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
   template: `
     @if (isOffered) {
-      <div #holder class="captcha-holder" [id]="key"></div>
+      <div #holder class="captcha-holder" [id]="key" [hidden]="render.hasFailed"></div>
       <input type="hidden" id="captcha_hidden_input" name="captcha" required [ngModel]="token" />
-      @if (!token) {
+      @if (render.hasFailed) {
+        <load-failed (retry)="render()" />
+      } @else if (!token) {
         <p class="captcha-warning-msg" role="alert" [class]="showsProblem ? 'problem' : 'hint'">
           {{
             (hasExpired
@@ -61,19 +65,7 @@ export class Captcha implements OnInit {
   private captchaIsInvalid = false;
   private readonly holder = viewChild<ElementRef<HTMLElement>>('holder');
 
-  constructor() {
-    inject(NgForm).ngSubmit.subscribe(() => (this.captchaIsInvalid = !this.token));
-  }
-
-  ngOnInit(): void {
-    if (this.isOffered) void this.render().catch(console.error);
-  }
-
-  protected get showsProblem(): boolean {
-    return this.isInvalid() || this.captchaIsInvalid || this.hasExpired;
-  }
-
-  private async render(): Promise<void> {
+  protected readonly render = task(async () => {
     const script = await this.captcha.load(this.key);
     const holder = this.holder()?.nativeElement;
     // The shopper may have closed the form while the script was loading.
@@ -107,5 +99,17 @@ export class Captcha implements OnInit {
     });
     holder.closest('form')?.setAttribute('data-captcha-widget-id', String(widgetId));
     emitEvent('display');
+  });
+
+  constructor() {
+    inject(NgForm).ngSubmit.subscribe(() => (this.captchaIsInvalid = !this.token));
+  }
+
+  ngOnInit(): void {
+    if (this.isOffered) void this.render();
+  }
+
+  protected get showsProblem(): boolean {
+    return this.isInvalid() || this.captchaIsInvalid || this.hasExpired;
   }
 }
