@@ -17,6 +17,8 @@ test('the quantity field doesn’t change a weight while the shopper is still ty
   await type(amount, '1200', SLOWLY);
   await amount.press('Enter');
   await expect(amount).toHaveValue('1.2');
+  // The Tab key and a screen reader continue from here.
+  await expect(gouda.locator(':focus')).toHaveCount(1);
   for (const text of ['0.5', '0,7']) {
     await type(amount, text, SLOWLY);
     await expect(amount).toHaveValue(text);

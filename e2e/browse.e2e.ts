@@ -67,12 +67,13 @@ test('a reload keeps the scroll position of a product list', async ({ page }) =>
   await expect(main).toHaveJSProperty('scrollTop', 0);
 });
 
-test('the picture of a department is loaded with HTTPS, in its version for the app', async ({ page, demo }) => {
-  demo.state.tree[0].mobileImage = '//pictures.example/fruit_normal.png';
-  const asked = new Promise(resolve => void page.route(/pictures\.example/, route => resolve(route.request().url())));
-  await page.goto('/categories/100/products');
-  expect(await asked).toBe('https://pictures.example/fruit_app.png');
-});
+for (const image of ['//pictures.example/fruit_normal.png', 'pictures.example/fruit_normal.png'])
+  test(`the department’s picture “${image}” is loaded with HTTPS, in the app’s version`, async ({ page, demo }) => {
+    demo.state.tree[0].mobileImage = image;
+    const asked = new Promise(resolve => void page.route(/pictures\.example/, route => resolve(route.request().url())));
+    await page.goto('/categories/100/products');
+    expect(await asked).toBe('https://pictures.example/fruit_app.png');
+  });
 
 test('a long name among the filters takes several lines', async ({ page, demo }) => {
   const name = 'Stone-ground flour, baking mixes and everything else for cakes';
@@ -116,6 +117,7 @@ test('a product list stays filtered and sorted after a reload', async ({ page, d
   await expect(tiles(page)).toHaveCount(4);
   expect(await names(page)).toEqual(sorted);
   await page.getByRole('button', { name: 'Remove Gluten-free' }).click();
+  await expect(page.getByRole('button', { name: 'Berries & cherries', exact: true })).toBeFocused();
   await page.getByRole('button', { name: 'Remove Berries & cherries' }).click();
   await expect(page).not.toHaveURL(/filters=/);
   await expect(tiles(page).nth(4)).toBeVisible();

@@ -22,15 +22,29 @@ const dana = ({ state }: Demo) => state.shoppers.find(({ id }) => id === 501)!;
 test.describe('in a shop with several loyalty clubs', () => {
   test.use({ retailer: withClubs('withOrder', 'atOnce', 'byCard') });
 
+  test('a club that loads slowly doesn’t take the focus from the search field', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    await page.goto('/loyalty-club');
+    const release = await holdRequests(page, /loyalty\/fields/);
+    await main(page).getByRole('button', { name: 'Teachers’ Club' }).click();
+    const search = page.locator('#search input');
+    await search.focus();
+    await release();
+    await expect(page.getByLabel('Member number')).toBeVisible();
+    await expect(search).toBeFocused();
+  });
+
   test('a shopper can add their club card to the account, even after typing a wrong number', async ({ page, demo }) => {
     await shopWithRice(page, demo);
     await page.goto('/');
     await clickLink(page, '/loyalty-club');
     const teachers = main(page).getByRole('button', { name: 'Teachers’ Club' });
     await teachers.click();
+    await expect(page.getByRole('heading', { name: 'Teachers’ Club' })).toBeFocused();
     await type(page.getByLabel('Member number'), '123');
     await page.goBack();
     await expect(page.getByText('Not a club member yet')).toBeVisible();
+    await expect(main(page)).toBeFocused();
     await expect(page).toHaveURL('/loyalty-club');
     await page.reload();
     await teachers.click();

@@ -18,6 +18,7 @@ test('a coupon shows how many more products the shopper has to add before it app
   const dialog = page.getByRole('dialog');
   await tiles.filter({ hasText: 'Pasta night' }).click();
   await dialog.getByRole('button', { name: 'Clip', exact: true }).click();
+  await expect(dialog.getByRole('button', { name: 'Done' })).toBeFocused();
   await expect(dialog).toContainText('Add 3 more to use the coupon');
   await dialog
     .getByRole('button', { name: /^Add [A-Z]/ })

@@ -46,6 +46,8 @@ for (const storage of ['free', 'full']) {
     expect(order.shippingTimeFrom).toBe(before.shippingTimeFrom!.replace('T10', 'T18'));
     expect(order.lines!.map(({ name }) => name).sort()).toEqual(before.lines!.map(({ name }) => name).sort());
     expect(order.totalAmount).toBeCloseTo(before.totalAmount! + 5);
+    // The cart behind the dialog says the same.
+    await expect(dialog(page).getByRole('heading', { name: 'has been updated' }).first()).toBeFocused();
     await dialog(page).getByRole('button', { name: 'Back To Home Page' }).click();
     await expect(page.getByText('18:00 - 20:00')).toBeVisible();
     expect(cartContents(demo)).toEqual([RICE]);

@@ -1,5 +1,5 @@
 import { contactPage } from '../demo/data/contact-page.ts';
-import { expect, clickLink, holdRequests, logIn, test } from './shop.ts';
+import { expect, clickLink, holdRequests, liveAlert, logIn, test } from './shop.ts';
 
 test('the list of branches leaves out branches that the retailer has disabled', async ({ page, demo }) => {
   demo.state.retailer.branches[1].isDisabled = true;
@@ -109,6 +109,7 @@ test('the contact form keeps the typed message if it can’t be sent', async ({ 
   await page.getByLabel('Email').fill('dana@greenbasket.example');
   await send.click();
   await expect(page.locator('qv-captcha')).toHaveClass(/captcha-error/);
+  await expect(liveAlert(page)).toHaveText('Please verify that you are not a robot');
   await page.getByLabel('not a robot').check();
 
   demo.fail('/contactUs', 500);

@@ -105,8 +105,19 @@ test('the quantity of a product can be raised as soon as it is in stock again', 
   branch.isOutOfStock = false;
   await clickLink(page, '/search/rice');
   await tile(page, 'Basmati rice').getByRole('button', { name: '10 Edit Basmati rice' }).click();
-  await tile(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' }).click();
+  const plus = tile(page, 'Basmati rice').getByRole('button', { name: 'Increase the amount' });
+  await expect(plus).toBeFocused();
+  await plus.click();
   await expect.poll(() => cartContents(demo)).toContain('Basmati rice 11 units');
+});
+
+test('the focus stays in a product’s dialog when a stepper opens there', async ({ page }) => {
+  await page.goto('/search/milk');
+  await tile(page, 'Fresh milk 1%').getByRole('button', { name: 'Add' }).click();
+  await tile(page, 'Fresh milk 3%').getByRole('link').click();
+  const related = page.getByRole('dialog').locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
+  await related.getByRole('button', { name: '1 Edit' }).click();
+  await expect(related.getByRole('button', { name: 'Increase the amount' })).toBeFocused();
 });
 
 test('on a narrow phone, a product in a list still shows how many units a package has', async ({ page }) => {

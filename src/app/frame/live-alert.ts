@@ -12,6 +12,8 @@ export function setLiveAlert(text: string, value?: string | number, immediately 
   const say = () => {
     document.querySelector('.accessibility-alert')?.remove();
     document.body.append(alert);
+    // A screen reader that reads the page to its end would find an old text there.
+    setTimeout(() => alert.remove(), 10_000);
   };
   if (immediately) say();
   else setTimeout(say);

@@ -3,6 +3,7 @@ import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
+import { setLiveAlert } from '../../frame/live-alert';
 import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvCaptcha } from './qv-captcha';
@@ -25,12 +26,7 @@ let count = 0;
         <load-failed (retry)="render()" />
       } @else if (!token) {
         <p class="captcha-warning-msg" role="alert" [class]="showsProblem ? 'problem' : 'hint'">
-          {{
-            (hasExpired
-              ? 'Verification challenge expired. Check the checkbox again.'
-              : 'Please verify that you are not a robot'
-            ) | translate
-          }}
+          {{ warning | translate }}
         </p>
       }
     }
@@ -102,11 +98,21 @@ export class Captcha implements OnInit {
   });
 
   constructor() {
-    inject(NgForm).ngSubmit.subscribe(() => (this.captchaIsInvalid = !this.token));
+    inject(NgForm).ngSubmit.subscribe(() => {
+      this.captchaIsInvalid = !this.token;
+      // The warning has been visible since the form opened, so a screen reader wouldn't read it again.
+      if (this.isOffered && !this.token) setLiveAlert(this.warning);
+    });
   }
 
   ngOnInit(): void {
     if (this.isOffered) void this.render();
+  }
+
+  protected get warning(): string {
+    return this.hasExpired
+      ? 'Verification challenge expired. Check the checkbox again.'
+      : 'Please verify that you are not a robot';
   }
 
   protected get showsProblem(): boolean {

@@ -28,7 +28,7 @@ type Item = Pick<CartLine, 'soldBy'> & { product?: Product; quantity?: number; o
       {{ name(config.defaultWeightUnitNames) }}
     </button>
   `,
-  host: { class: 'segments' },
+  host: { class: 'segments', role: 'group', '[attr.aria-label]': "name(product().names, 'short')" },
 })
 export class QvUnitWeight implements DoCheck {
   private readonly events = inject(Events);

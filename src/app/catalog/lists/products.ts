@@ -16,22 +16,25 @@ export class ProductsEditContext {
 
   constructor(private readonly cart: Cart) {}
 
-  /** Opens or closes the stepper on a product's tile. With `focus`, an opened stepper's "+" button gets the focus. */
-  toggleView(product: Product, focus = false): void {
-    (document.activeElement as HTMLElement | null)?.blur();
+  /** Opens or closes the stepper on a product's tile. The "+" button of an opened stepper gets the focus. */
+  toggleView(product: Product): void {
+    const tapped = document.activeElement as HTMLElement | null;
+    // The same product may have a stepper elsewhere, for example behind a dialog.
+    const tile = tapped?.closest('qv-product-tile') ?? document;
+    tapped?.blur();
     const isOpen = !product.editState;
     if (this.open) this.open.editState = false;
     this.open = product;
     product.editState = isOpen;
-    if (!isOpen || !focus) return;
+    if (!isOpen) return;
     const plus = `#line_quantity_${product.id} .product-action.action-increase`;
-    setTimeout(() => document.querySelector<HTMLElement>(plus)?.focus({ preventScroll: true }));
+    setTimeout(() => tile.querySelector<HTMLElement>(plus)?.focus({ preventScroll: true }));
   }
 
   addProduct(product: Product, options?: AddOptions): void {
     this.cart.addProduct(product, options);
     product.editState = false;
-    this.toggleView(product, true);
+    this.toggleView(product);
   }
 
   changeIsCaseMode(product: Product, mode: boolean): void {

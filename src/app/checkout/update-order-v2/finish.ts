@@ -1,7 +1,8 @@
-import { Component, inject } from '@angular/core';
+import { Component, ElementRef, Injector, inject } from '@angular/core';
 import { QvDialog } from '../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe } from '../../frame/filters/translate';
 import { QvIcon } from '../../frame/icons/icon';
+import { focusHeading } from '../../frame/widgets/focus-heading';
 import { UpdateOrderV2Ctrl } from './update-order-v2';
 
 /** The last step of the dialog, which confirms that the order has been updated. */
@@ -34,4 +35,8 @@ import { UpdateOrderV2Ctrl } from './update-order-v2';
 export class UpdateOrderFinish {
   protected readonly dialog = inject(UpdateOrderV2Ctrl);
   protected readonly close = () => void this.dialog.close();
+
+  constructor() {
+    focusHeading(inject(Injector), inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
+  }
 }

@@ -90,7 +90,7 @@ export class Places {
   private scrollAndFocus(transition: Transition): void {
     this.href = withoutSecrets(location.href);
     if (!transition.from().name) return this.restoreAfterReload();
-    if (transition.dynamic()) return;
+    if (transition.dynamic()) return this.focusMainIfLost();
     // Ignores the second of two quick taps, because it isn't meant for the new screen.
     ignoreQuickTaps();
     this.scroll(this.current?.top ?? 0);
@@ -102,6 +102,13 @@ export class Places {
     };
     clearTimeout(this.timer);
     this.timer = this.zone.runOutsideAngular(() => setTimeout(labelAndFocusMain, SETTLED_MS));
+  }
+
+  /** Focuses the main element if the focused element disappears, for example because "back" closes a part of a screen. */
+  private focusMainIfLost(): void {
+    const isLost = () => document.activeElement === document.body;
+    if (isLost()) return;
+    this.zone.runOutsideAngular(() => setTimeout(() => isLost() && focusMain(), SETTLED_MS));
   }
 
   /** Restores the scroll position after a reload. A phone also reloads a page that it has removed from memory. */

@@ -29,7 +29,8 @@ import { parseDecimal } from '../typed';
   selector: 'qv-vertical-value-slider',
   imports: [TranslatePipe],
   template: `
-    <div #reel>
+    <!-- Enter moves the focus here, so that the Tab key and screen readers continue from this place. -->
+    <div #reel [attr.tabindex]="qvTagName() === 'input' ? -1 : null">
       @if (qvTagName() === 'input') {
         <input
           #box
@@ -41,7 +42,7 @@ import { parseDecimal } from '../typed';
           [disabled]="qvDisabled()"
           (beforeinput)="refuseCharacter($event)"
           (input)="onInput($event)"
-          (keydown.enter)="box.blur()"
+          (keydown.enter)="reel.focus({ preventScroll: true })"
           (focus)="onFocus($event)"
           (blur)="onBlur($event)"
         />
@@ -65,6 +66,7 @@ import { parseDecimal } from '../typed';
       position: relative;
       height: 100%;
       min-height: 0;
+      outline: none;
     }
 
     input,

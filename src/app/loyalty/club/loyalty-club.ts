@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, OnInit, inject, input } from '@angular/core';
+import { Component, DestroyRef, ElementRef, Injector, OnInit, inject, input } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import { RawParams, StateService } from '@uirouter/angular';
 import { ChosenArea } from '../../areas/chosen-area';
@@ -23,6 +23,7 @@ import { quietly } from '../../frame/quietly';
 import { Root } from '../../frame/root';
 import { Address } from '../../frame/routing/address';
 import { BackButton } from '../../frame/routing/back-button';
+import { focusHeading } from '../../frame/widgets/focus-heading';
 import { LoadFailed } from '../../frame/widgets/load-failed';
 import { QvRadioOptions } from '../../frame/widgets/radio-options';
 import { LOYALTY_CLUB_DRIVERS } from '../enums';
@@ -74,6 +75,7 @@ export class LoyaltyClubCtrl implements OnInit {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(Events);
   private readonly expiry = inject(MembershipExpiry);
+  private readonly injector = inject(Injector);
   private readonly root = inject(Root);
   private readonly session = inject(Session);
   private readonly state = inject(StateService);
@@ -289,7 +291,23 @@ export class LoyaltyClubCtrl implements OnInit {
     this.areMembershipsKnown = true;
   }
 
-  protected async initDriver(driver: LoyaltyDriver): Promise<void> {
+  protected async openChosenClub(driver: LoyaltyDriver): Promise<void> {
+    await this.initDriver(driver);
+    // The shopper may be typing in the search field by now.
+    const isTyping = document.activeElement?.matches('input');
+    if (this.loyaltyClubDriver === driver && !isTyping) this.focusForm();
+  }
+
+  protected editMembership(): void {
+    this.isEditing = true;
+    this.focusForm();
+  }
+
+  private focusForm(): void {
+    focusHeading(this.injector, 'qv-loyalty-club form');
+  }
+
+  private async initDriver(driver: LoyaltyDriver): Promise<void> {
     this.wanted = driver;
     this.hasFailed = false;
     void this.writeClubToUrl(driver);

@@ -3,6 +3,7 @@ import { MDesign } from '../../../frame/dialogs/m-design';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
+import { prepareRemoval } from '../../../frame/widgets/move-up';
 import type { Sorter } from '../filters-manager';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterItem, SideFilter } from '../side-filter';
@@ -50,6 +51,7 @@ export class ToolBar {
   readonly total = input<number>();
 
   protected readonly none = NONE;
+  protected readonly prepareRemoval = prepareRemoval;
   private readonly head = viewChild.required<ElementRef<Element>>('head');
   /** Whether the picture behind the title is at least twice as wide as high. */
   protected isPoster = false;
@@ -96,6 +98,7 @@ export class ToolBar {
 
   /** Clears the selection of these filters, or by default of all. Locked values stay selected. */
   clearFilters(filters = this.filters()): void {
+    prepareRemoval();
     for (const filter of filters) filter.selected = filter.selected.filter(id => filter.isLocked?.(id));
     this.scheduleFiltersChange();
   }

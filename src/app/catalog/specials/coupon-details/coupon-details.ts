@@ -13,6 +13,7 @@ import { FILTERS } from '../../../frame/filters/filters';
 import { name } from '../../../frame/filters/name';
 import { translate } from '../../../frame/filters/translate';
 import { QvIcon } from '../../../frame/icons/icon';
+import { prepareRemoval } from '../../../frame/widgets/move-up';
 import { PagesEnd } from '../../lists/pages-end/pages-end';
 import { couponEnd } from '../../../loyalty/single-coupon-content/single-coupon-content';
 import { specialAudience, specialName } from '../../../product/special-texts';
@@ -127,6 +128,7 @@ export class CouponDetailsCtrl implements OnInit {
     const product = { id, names: names ?? own, isCoupon: true, special };
     const isCouponPriceZero = String(this.config.retailer?.isCouponPriceZero);
     const line = { product, type: COUPON, metaData: id, isCouponPriceZero };
+    prepareRemoval();
     void this.cart.addLine(line, undefined, { source: 'Coupons' });
   }
 }

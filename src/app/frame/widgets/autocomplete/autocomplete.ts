@@ -62,6 +62,8 @@ let lists = 0;
   host: {
     class: 'auto-complete',
     role: 'listbox',
+    // Without this, the Tab key would stop at a list that can be scrolled.
+    tabindex: '-1',
     '[id]': 'elementId',
     '[hidden]': '!shown',
     '[attr.aria-label]': 'qvAriaLabel()',

@@ -1,6 +1,6 @@
-import { Component, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { ControlContainer, FormsModule, NgForm } from '@angular/forms';
-import { allOf, isBirthDate, pleaseEnter } from '../../../account/field-checks';
+import { isBirthDate, pleaseEnter } from '../../../account/field-checks';
 import { TranslatePipe } from '../../../frame/filters/translate';
 import { Check, Checked, ProblemOf } from '../../../frame/widgets/checked';
 import { TypedAs } from '../../../frame/widgets/typed-as';
@@ -31,6 +31,14 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
   Gender: 'sex',
 };
 
+/** Returns the check of a field. In a number field, the value may be the number 0, which isn't empty. */
+const checkOf =
+  ({ key, name, required }: LoyaltyField): Check =>
+  value => {
+    if (required && value === '') return pleaseEnter(name);
+    return key === 'BirthDate' ? isBirthDate(value) : undefined;
+  };
+
 /** The fields of a loyalty club. They become part of the form that contains this component. */
 @Component({
   selector: 'club-fields',
@@ -49,23 +57,18 @@ const AUTOCOMPLETE: Partial<Record<string, string>> = {
           <label [for]="id">{{ field.name | translate }}</label>
           @if (field.type || !field.options?.length) {
             <input
-              #control="ngModel"
               #typed="checked"
               enterkeyhint="next"
               [id]="id"
               [type]="field.type ?? 'text'"
               [name]="field.name"
               [autocomplete]="autocomplete[field.key] ?? 'off'"
-              [required]="!!field.required"
               [maxlength]="(field.type !== 'tel' && field.maxLength) || null"
               [typedAs]="field.type === 'tel' ? 'phone' : 'text'"
-              [check]="checks[field.key] ?? isAny"
+              [check]="checks().get(field)!"
               [(ngModel)]="values()[field.key]"
             />
             <small [problemOf]="typed"></small>
-            @if (control.touched && control.hasError('required')) {
-              <small class="problem">{{ pleaseEnter(field.name) }}</small>
-            }
           }
           @if (field.options?.length) {
             <select
@@ -102,7 +105,5 @@ export class ClubFields {
   /** The label of all checkboxes. If it is missing, each one shows the name of its field. */
   readonly checkboxLabel = input<string>();
   protected readonly autocomplete = AUTOCOMPLETE;
-  protected readonly pleaseEnter = pleaseEnter;
-  protected readonly checks: Partial<Record<string, Check>> = { BirthDate: isBirthDate };
-  protected readonly isAny = allOf();
+  protected readonly checks = computed(() => new Map(this.fields().map(field => [field, checkOf(field)])));
 }
