@@ -79,6 +79,23 @@ test('a long cart shows its end first when the shopper opens it from the checkou
   await expect(line(page, 'Fresh milk 3%')).toBeInViewport();
 });
 
+test('rows of a long cart are freed when they are scrolled out of sight', async ({ page, demo }) => {
+  const [{ lines }] = demo.state.carts.values();
+  for (const { id } of demo.state.products.slice(0, 40)) {
+    lines.set(`more ${id}`, { retailerProductId: id, quantity: 1, type: 1 });
+  }
+  await page.goto('/cart');
+  const last = page.locator('cart-line').last();
+  await expect(last).toBeInViewport();
+  const row = await last.evaluateHandle(element => new WeakRef(element));
+  await page.locator('#main').evaluate(main => main.scrollTo(0, 0));
+  const isFreed = async () => {
+    await page.requestGC();
+    return row.evaluate(each => !each.deref());
+  };
+  await expect.poll(isFreed).toBe(true);
+});
+
 test('the cart opens scrolled to its end, unless nearly the whole cart fits on the screen', async ({ page }) => {
   const main = page.locator('#main');
   const place = () => main.evaluate(e => [e.scrollTop, e.scrollHeight - e.clientHeight].map(Math.round));
@@ -281,7 +298,7 @@ test.describe('in a shop that shows prices without deposits', () => {
     demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.branch.linkedProductPrice = 1;
     await page.goto('/cart');
     await line(page, 'Basmati rice').getByRole('button', { name: 'Price includes bottle deposit' }).click();
-    await expect(page.getByText(note)).toBeInViewport({ ratio: 1 });
+    await expect(page.getByRole('alert').filter({ hasText: note })).toBeInViewport({ ratio: 1 });
   });
 });
 
