@@ -77,6 +77,13 @@ test('the banners on the home screen change by themselves, and with a tap on a d
   await page.mouse.move(0, 0);
   await page.clock.fastForward(10_000);
   await expectShown(1);
+  // Banners that are scrolled out of sight don't change either.
+  const scrollTo = (top: number) => page.locator('#main').evaluate((main, top) => main.scrollTo(0, top), top);
+  await scrollTo(1500);
+  await page.clock.fastForward(10_000);
+  await scrollTo(0);
+  await page.clock.fastForward(10_000);
+  await expectShown(2);
 });
 
 test('a banner stays visible when the shopper changes from English to Hebrew', async ({ page }) => {

@@ -3,9 +3,11 @@ export const isMotionUnwanted = (): boolean => matchMedia('(prefers-reduced-moti
 
 /**
  * Whether an element that changes by itself, such as a carousel, may change now. It may not if the shopper wants less
- * motion, is using the element, or has a dialog open.
+ * motion, doesn't see the element, is using it, or has a dialog open.
  */
 export const mayAutoAdvance = (element: Element): boolean =>
   !isMotionUnwanted() &&
+  !document.hidden &&
+  element.getBoundingClientRect().bottom >= 0 &&
   !element.matches(':is(:hover, :active, :focus-within)') &&
   !document.querySelector('[aria-modal=true], :modal');
