@@ -9,6 +9,8 @@ const PERSONAL: readonly string[] = [
   'loyaltyClubCardId',
   'organization',
   'userConfirmationToken',
+  'emailVerification',
+  'invitedUser',
   'code',
   ...URL_DIALOG_DATA_QUERY_PARAMS.LOGIN,
 ];
