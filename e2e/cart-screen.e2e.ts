@@ -297,8 +297,9 @@ test.describe('in a shop that shows prices without deposits', () => {
   test('the retailer’s whole explanation of the deposit can be read', async ({ page, demo }) => {
     demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.branch.linkedProductPrice = 1;
     await page.goto('/cart');
-    await line(page, 'Basmati rice').getByRole('button', { name: 'Price includes bottle deposit' }).click();
-    await expect(page.getByRole('alert').filter({ hasText: note })).toBeInViewport({ ratio: 1 });
+    const rice = line(page, 'Basmati rice');
+    await rice.getByRole('button', { name: 'Price includes bottle deposit' }).click();
+    await expect(rice.getByText(note)).toBeInViewport({ ratio: 1 });
   });
 });
 

@@ -7,14 +7,14 @@ import { name } from '../../frame/filters/name';
 import { translate } from '../../frame/filters/translate';
 import { adjustTax, unitNames } from '../filters';
 import { QvIcon } from '../../frame/icons/icon';
-import { QvTooltip } from '../../frame/widgets/tooltip';
 import { normalizePrice, qvDynamicUnitsPrice, qvUnitsPrice } from '../units/unit-price';
+import { showBottleDepositDisclaimer } from '../bottle-deposit-disclaimer';
 import { isShowOriginalPriceEnabled } from '../running-specials';
 
 /** The price of a product: the sale price, the regular price, and the price for an amount such as 100 grams. */
 @Component({
   selector: 'qv-price',
-  imports: [FILTERS, QvIcon, QvTooltip],
+  imports: [FILTERS, QvIcon],
   templateUrl: './price.html',
   styleUrl: './price.scss',
   host: { itemprop: 'offers', itemscope: '', itemtype: 'https://schema.org/Offer' },
@@ -34,9 +34,14 @@ export class QvPrice {
   /** How many units the visible price is for, if the product is sold by the pack. */
   readonly packQuantity = input<number>();
   readonly showNormalizePrice = input(false, { transform: booleanAttribute });
-  /** Whether the shopper can open an explanation of the deposit that the price includes. */
+  /**
+   * Whether the price includes the deposit, even if the retailer's other prices don't. The shopper can then open an
+   * explanation.
+   */
   readonly showDisclaimerOnCartPages = input(false, { transform: booleanAttribute });
   protected readonly currencyCode = ANALYTICS_CURRENCY[qv.mobileData.currencySymbol];
+
+  protected readonly explainDeposit = showBottleDepositDisclaimer;
 
   protected get shown() {
     const [price, sale, product] = [this.price(), this.salePrice() || 0, this.product()];
