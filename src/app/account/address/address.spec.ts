@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { UIRouterGlobals } from '@uirouter/angular';
 import { AddressSetup, mockAddressServices } from '../../../testing/addresses';
 import { DELIVERY_AREA_METHODS } from '../../areas/enums';
+import { writePinned } from '../../areas/pinned-address';
 import { Session } from '../session';
 import type { Address } from '../types';
 import { User } from '../user';
@@ -25,9 +26,9 @@ function create(setup: AddressSetup, address: Address) {
 }
 
 /** Renders the address section for a shopper with this address. */
-async function open(setup: AddressSetup, address: Address, addressDetails?: object) {
+async function open(setup: AddressSetup, address: Address, addressDetails?: string) {
   const { fixture, request, settings } = create(setup, address);
-  fixture.componentRef.setInput('addressDetails', JSON.stringify(addressDetails));
+  fixture.componentRef.setInput('addressDetails', addressDetails);
   const update = async () => {
     for (let turn = 0; turn < 3; turn++) {
       fixture.detectChanges();
@@ -83,7 +84,8 @@ it('an address isn’t saved in the account of another shopper who has logged in
 
 it('if the address comes from a pin on the map, saves the typed street and house number in one line', async () => {
   const settings = { isGoogleMapDropPinValidateHouseNumAndStreet: true };
-  const pin = { lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', countryCode: 'IL', hasHouseNumberAndRoute: false };
+  const place = { placeId: '1', lat: 1, lng: 2, city: 'Haifa', text1: 'Haifa', country: 'Israel', countryCode: 'IL' };
+  const pin = writePinned({ ...place, hasHouseNumberAndRoute: false });
   const { type, save, sent, update } = await open({ ...own, settings }, {}, pin);
   await type('street-input', 'Herzl');
   await type('house-number-input', '9');
@@ -96,6 +98,11 @@ it('if the address comes from a pin on the map, saves the typed street and house
   save()!.click();
   await update();
   expect(sent()[1]).toEqual({ addresses: [expect.objectContaining({ text1, zipCode: '3312105' })] });
+});
+
+it('doesn’t fill in an address from a link', async () => {
+  const { section } = await open(own, { city: 'Haifa', text1: 'Herzl 5' }, '{"city":"Haifa","text1":"Jaffa 1"}');
+  expect(section.isChanged).toBe(false);
 });
 
 it('doesn’t save an address that the maps service doesn’t know', async () => {

@@ -7,12 +7,11 @@ import { FieldKey } from '../../areas/address-form/fields';
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import type { FormAddress } from '../../areas/address-form/types';
 import { cleanUserAddressObject } from '../../areas/address-text';
+import { readPinned } from '../../areas/pinned-address';
 import { forgetTypedTexts } from '../../areas/typed-place';
-import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { tryParseJson } from '../../frame/json';
 import { staying } from '../../frame/staying';
 import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -152,7 +151,7 @@ export class AccountAddress implements OnInit {
   }
 
   private async fillInPinnedAddress(): Promise<void> {
-    const pinned = tryParseJson<MapAddress | null>(this.addressDetails(), null);
+    const pinned = readPinned(this.addressDetails());
     if (!pinned || this.load.hasFailed) return;
     await this.staying(this.form.place.fillInPinned(pinned));
     this.pinned.emit();

@@ -10,13 +10,12 @@ import { FieldKey, mergeAddressChanges, isSameAddress } from '../../areas/addres
 import { dropUncheckedPlace } from '../../areas/address-form/rules';
 import { addressComponentsToQvAddress } from '../../areas/address-parts';
 import { checkAddressFields } from '../../areas/address-text';
+import { readPinned } from '../../areas/pinned-address';
 import { storedTypedPlace } from '../../areas/typed-place';
-import type { MapAddress } from '../../areas/types';
 import { Cart } from '../../cart/cart';
 import { Api } from '../../frame/api/api';
 import { Config } from '../../frame/config/config';
 import { TranslatePipe } from '../../frame/filters/translate';
-import { tryParseJson } from '../../frame/json';
 import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { LoadFailed } from '../../frame/widgets/load-failed';
@@ -72,7 +71,7 @@ export class CheckoutAddressCtrl {
   /** Loads the rules for the address form. Then fills in the address from the phone app's map, if the URL has one. */
   protected readonly load = task(async () => {
     await this.form.load(this.details, { stored: this.user.settings.addresses?.[0], begun: this.known });
-    const pinned = tryParseJson<MapAddress | null>(this.globals.params['addressDetails'], null);
+    const pinned = readPinned(this.globals.params['addressDetails']);
     if (pinned) await this.form.place.fillInPinned(pinned);
   });
   private opening?: Promise<void>;

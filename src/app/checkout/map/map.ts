@@ -3,6 +3,7 @@ import { StateService } from '@uirouter/angular';
 import { AddressService } from '../../areas/address-service';
 import { toMapAddress } from '../../areas/address-parts';
 import { PinOnMap } from '../../areas/pin-on-map/pin-on-map';
+import { writePinned } from '../../areas/pinned-address';
 import type { MapAddress } from '../../areas/types';
 import { Config } from '../../frame/config/config';
 import { Events } from '../../frame/events';
@@ -79,6 +80,6 @@ export class CheckoutMapCtrl implements OnInit, OnDestroy {
         Object.assign(address, { text1, city, hasHouseNumberAndRoute });
       }
     }
-    this.state.go(this.state.params['from'], { addressDetails: JSON.stringify(address) });
+    this.state.go(this.state.params['from'], { addressDetails: writePinned(address) });
   }
 }
