@@ -167,6 +167,25 @@ it.each([
 });
 
 it.each([
+  ['of the same shopper doesn’t reload the page', 5, 0],
+  ['of another shopper reloads the page', 6, 1],
+])('after a logout, the login %s', async (_, userId, reloads) => {
+  const { logIn, reload, request, session } = account;
+  await logIn();
+  request.mockResolvedValueOnce({ success: true });
+  await session.logout();
+  const letGo = session.holdBackReload();
+  request.mockResolvedValue({ userId, token: 't', isPolicyApproved: true });
+  await session.login('somebody@shop.example', 'secret');
+  vi.advanceTimersByTime(50);
+  expect(reload).not.toHaveBeenCalled();
+  letGo();
+  vi.advanceTimersByTime(50);
+  expect(reload).toHaveBeenCalledTimes(reloads);
+  expect(session.isReloadingForNext).toBe(!!reloads);
+});
+
+it.each([
   ['keeps their old login until the response arrives', 5, ['t5', 't']],
   ['removes another shopper’s login at once', 6, [undefined, 't']],
 ])('a link that logs a shopper in %s', async (_, userId, tokens) => {

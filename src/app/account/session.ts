@@ -121,6 +121,10 @@ export class Session {
   private leaving?: { token: string; done: Promise<void> };
   /** Id of the shopper whose data this tab shows. */
   private uid = this.getUserLoginData()?.uid;
+  /** Id of the last shopper who was logged in on this page. It stays after their logout. */
+  private lastUid = this.uid;
+  /** Whether another shopper has logged in on this page since then. */
+  private hasNext = false;
 
   constructor() {
     // If the shopper has logged out in another tab, removes what this tab has stored for them.
@@ -142,6 +146,14 @@ export class Session {
    */
   get logoutCount(): string {
     return onDevice.getItem('logouts') ?? '';
+  }
+
+  /**
+   * Whether the page is about to reload because another shopper has logged in. Until then, nothing may change their
+   * account, because it could come from the last shopper.
+   */
+  get isReloadingForNext(): boolean {
+    return this.isReloading && this.hasNext;
   }
 
   /** Returns the current login, or undefined for a guest. */
@@ -196,9 +208,14 @@ export class Session {
     // Before this login, the login of a different shopper has expired. Removes only the data that was kept for that
     // shopper. Newer data stays, because the shopper who logs in now may have entered it as a guest.
     else if (isOtherShopper(expired)) removeStoredData('returning');
+    // What the last shopper has begun on this page may still be going on after their logout, such as joining a club on a
+    // slow network. Without a reload, it would change the account of the shopper who logs in now.
+    const isNext = isLogin && isOtherShopper(this.lastUid);
+    this.hasNext ||= isNext;
+    if (isNext && this.holdingReload) this.isReloadDue = true;
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
-      this.uid = this.getUserLoginData()?.uid;
+      this.uid = this.lastUid = this.getUserLoginData()?.uid;
     } else this.endLogin();
 
     const isOtherCard = hasOtherCard(before, after);
@@ -207,7 +224,8 @@ export class Session {
       this.events.emit('session.ended');
       this.events.emit('login');
     }
-    if (hasOtherOrganization(before, after) || (isOtherCard && !this.holdingReload) || isOther) this.reload(after);
+    const isDue = (isOtherCard || isNext) && !this.holdingReload;
+    if (hasOtherOrganization(before, after) || isDue || isOther) this.reload(after);
   }
 
   /**

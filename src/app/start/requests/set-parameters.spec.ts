@@ -81,8 +81,10 @@ it('delays a request about the branch until the shopper has chosen one', async (
 it.each([
   ['the shopper has logged out', undefined],
   ['another shopper has logged in', { uid: 13 }],
-])('rejects a request about the shopper’s account if %s meanwhile', async (_, then) => {
+  ['the page has begun to reload for another shopper', { uid: 12 }, true],
+])('rejects a request about the shopper’s account if %s meanwhile', async (_, then, isReloadingForNext?: boolean) => {
   const getUserLoginData = vi.fn().mockReturnValueOnce({ uid: 12 }).mockReturnValue(then);
-  const { send } = setUp({ session: { getUserLoginData, getAuthorizationToken: () => 'Bearer abc' } });
+  const session = { getUserLoginData, getAuthorizationToken: () => 'Bearer abc', isReloadingForNext };
+  const { send } = setUp({ session });
   await expect(send({ url: 'users/:uid/orders', method: 'POST' })).rejects.toMatchObject({ status: 401 });
 });

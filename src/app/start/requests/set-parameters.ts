@@ -33,7 +33,8 @@ export async function setParameters(http: HttpOptions): Promise<void> {
   if (chosen.branch) url = url.replaceAll(':bid', String(chosen.branch.id));
   const login = session.getUserLoginData();
   if (url.includes(':uid')) {
-    if (!login || (asking && asking.uid !== login.uid)) throw refuseForLogin(http);
+    const isLate = session.isReloadingForNext && http.method !== 'GET';
+    if (!login || isLate || (asking && asking.uid !== login.uid)) throw refuseForLogin(http);
     url = url.replace(':uid', String(login.uid));
   }
   // A path may contain a key from the page's URL. If that key is "..", the request would go to a different path.
