@@ -91,8 +91,10 @@ test('in English, Hebrew names keep the order of their words, and their amounts 
   const heading = page.getByRole('dialog').getByRole('heading', { name: '2 ב-₪10' });
   expect(await placeOf(heading, '2')).toBeGreaterThan(await placeOf(heading, '10'));
 
-  data![2].description = 'עגבניות (E202), מלח';
+  data![2].description = '<p>עגבניות (E202), מלח</p><p dir="rtl">Tal, מלח</p>';
   await page.goto(`/specials?product=${id}`);
   const ingredients = page.locator('.markup', { hasText: 'E202' });
   expect(await placeOf(ingredients, 'עגבניות')).toBeGreaterThan(await placeOf(ingredients, 'מלח'));
+  const withDirection = ingredients.locator('[dir]');
+  expect(await placeOf(withDirection, 'Tal')).toBeGreaterThan(await placeOf(withDirection, 'מלח'));
 });
