@@ -58,10 +58,13 @@ test('a double tap on “Sign up” registers a guest only once', async ({ page,
   expect(noa.loyaltyClubCardId).toBeTruthy();
 });
 
-test.describe('if the club asks for the house number', () => {
+test.describe('if the club asks for the house number and the zip code', () => {
   const retailer = unifiedLogin();
   const { signupForm } = retailer.loyaltyClubDriver.clientConfig!.loyaltyClubs![1].unifiedAuth!;
-  signupForm!.selectedRegistrationFormFields = [{ model: 'houseNumber', label: 'House number', type: 'number' }];
+  signupForm!.selectedRegistrationFormFields = [
+    { model: 'houseNumber', label: 'House number', type: 'number' },
+    { model: 'zip', label: 'Zip code', type: 'number' },
+  ];
   test.use({ retailer });
 
   test('a guest who types “12-14” is asked to use digits only', async ({ page }) => {
@@ -71,6 +74,12 @@ test.describe('if the club asks for the house number', () => {
     await field.pressSequentially('12-14');
     await field.blur();
     await expect(login(page).getByText('Please use digits only')).toBeVisible();
+  });
+
+  test('the browser can fill in the zip code of a guest', async ({ page }) => {
+    await page.goto('/?loginOrRegister=1');
+    await press(page, 'Sign up');
+    await expect(login(page).getByLabel('Zip code')).toHaveAttribute('autocomplete', 'postal-code');
   });
 });
 

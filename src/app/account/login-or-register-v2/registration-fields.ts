@@ -7,7 +7,7 @@ import { RegistrationField, UnifiedAuth, ownText } from './unified-auth';
 export interface ShownField extends RegistrationField {
   label: string;
   check: Check;
-  typedAs: 'text' | 'password' | 'dashed' | 'phone';
+  typedAs: 'text' | 'password' | 'code' | 'phone';
   autocomplete: string;
 }
 
@@ -45,8 +45,9 @@ const TYPED_AS = {
   password: 'password',
   radio: 'text',
   date: 'text',
-  // Keeps a dash, so that "12-14" is refused. As "digits", it would be sent as 1214.
-  number: 'dashed',
+  // Keeps a dash, so that "12-14" is refused. As "digits", it would be sent as 1214. Unlike "dashed", "code" also lets
+  // the browser fill in a stored value, such as the zip code.
+  number: 'code',
 } as const;
 
 const AUTOCOMPLETE: Record<string, string> = {
