@@ -78,9 +78,17 @@ test('in English, Hebrew names keep the order of their words, and their amounts 
   names[2] = { short: 'עגבניות Tal בקופסה', long: 'עגבניות Tal בקופסה' };
   const [cart] = demo.state.carts.values();
   cart.lines.set('tomatoes', { retailerProductId: id, quantity: 2, soldBy: 'Weight', type: 1 });
+  const coupon = demo.state.products.find(({ localBarcode }) => localBarcode === 'COFFEE25')!;
+  coupon.names[2].long = '2 ב-₪10';
+  cart.lines.set('coupon', { retailerProductId: coupon.id, quantity: 1, type: 3 });
   await page.goto('/cart');
   const name = page.getByRole('button', { name: names[2].short, exact: true });
   expect(await placeOf(name, 'עגבניות')).toBeGreaterThan(await placeOf(name, 'Tal'));
+  const offer = page.locator('coupon-cart-line .name');
+  expect(await placeOf(offer, '2')).toBeGreaterThan(await placeOf(offer, '10'));
+  await page.getByRole('button', { name: `Add comment ${names[2].short}` }).click();
+  const label = page.getByRole('dialog').locator('label');
+  expect(await placeOf(label, 'עגבניות')).toBeGreaterThan(await placeOf(label, 'Tal'));
   await page.goto('/cart/checkout/delivery/address');
   const amount = page.locator('order-contents small', { hasText: '× 2 kg' });
   expect(await amount.evaluate(text => text.getClientRects().length)).toBe(1);

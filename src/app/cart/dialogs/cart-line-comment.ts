@@ -13,7 +13,7 @@ const LONGEST = 100;
   template: `
     <qv-dialog class="in-steps" [heading]="'Add comment' | translate">
       <label class="field" for="comment-area">
-        <span>{{ line().product.names | name: 'short' }}</span>
+        <span class="own-direction">{{ line().product.names | name: 'short' }}</span>
         <textarea
           #area
           cdkFocusInitial

@@ -26,7 +26,7 @@ import type { Product } from '../../product/product';
       </p>
       <ul>
         @for (product of products(); track product) {
-          <li>{{ product.names | name: 'short' }}</li>
+          <li class="own-direction">{{ product.names | name: 'short' }}</li>
         }
       </ul>
       <button type="button" class="button" actions (click)="dialog.cancel()">{{ 'OK' | translate }}</button>

@@ -10,7 +10,7 @@ import type { Product } from '../../product/product';
   template: `
     <img alt="" width="56" height="56" [src]="product().image?.url | image: 'small'" errSrc />
     <div>
-      <p>{{ product().names ? (product().names | name: 'short') : product().name }}</p>
+      <p class="own-direction">{{ product().names ? (product().names | name: 'short') : product().name }}</p>
       <ng-content />
     </div>
   `,
