@@ -121,6 +121,17 @@ test('a house number is saved even if it is typed while the list of cities is lo
   await expect.poll(() => String(shopper(demo).addresses![0].houseNumber)).toBe('15');
 });
 
+test('the house number “12/3” is refused, and not saved as house 123', async ({ page, demo }) => {
+  const { houseNumber } = shopper(demo).addresses![0];
+  await clickButton(page, 'Address');
+  const field = page.getByLabel('House number');
+  await field.clear();
+  await field.pressSequentially('12/3');
+  await clickButton(page, 'Save');
+  await expect(page.getByText('Please enter house number')).toBeVisible();
+  expect(shopper(demo).addresses![0].houseNumber).toBe(houseNumber);
+});
+
 test('if the account can’t be loaded, “Retry” appears instead of an empty form', async ({ page, demo }) => {
   demo.fail('/users/501', 503);
   await page.reload();

@@ -145,7 +145,8 @@ export class AddressFields {
 
   /**
    * Ignores typed characters that aren't digits, except for the minus of a floor below the ground. Converts Arabic
-   * digits, because browsers ignore them in the field.
+   * digits, because browsers ignore them in the field. A separator after a house number becomes a dash, so that the form
+   * refuses "12/3" instead of reading house 123.
    */
   protected preventNonDigits(event: Event, key: FieldKey): void {
     const { data } = event as InputEvent;
@@ -155,9 +156,11 @@ export class AddressFields {
     if (isAtStart && this.form.canBeNegative(key) && /^-\d*$/.test(data ?? '')) return;
     // While a phone's keyboard composes a text, the event can't be cancelled. Inserting the digits would repeat them.
     if (!event.cancelable || !data || !/\D/.test(data)) return;
+    const isSeparator = key === 'houseNumber' && !isAtStart && /^[\s\p{Pd}/.,]$/u.test(data);
+    if (isSeparator && data === '-') return;
     event.preventDefault();
-    const digits = normalizeText(data);
-    // Unlike a change of the field's value, this inserts the digits at the caret, and emits the usual events.
-    if (/^\d+$/.test(digits)) document.execCommand('insertText', false, digits);
+    const text = isSeparator ? '-' : normalizeText(data);
+    // Unlike a change of the field's value, this inserts the text at the caret, and emits the usual events.
+    if (isSeparator || /^\d+$/.test(text)) document.execCommand('insertText', false, text);
   }
 }
