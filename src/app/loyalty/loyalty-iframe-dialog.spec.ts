@@ -11,7 +11,7 @@ it.each<[string, UserSettings, boolean, string?]>([
   ['doesn’t open for a member', { id: 5, foreignId: '77' }, false],
   // The shopper may already be a member, and couldn't close the page, because it only closes after joining.
   ['doesn’t open if the account couldn’t be loaded', {}, false],
-  ['doesn’t open if the retailer hasn’t entered its address', { id: 5 }, false, ''],
+  ['doesn’t open if the retailer hasn’t entered its URL', { id: 5 }, false, ''],
 ])('the page for joining the loyalty club %s', async (_, settings, isDue, url = '/club') => {
   const dialog = vi.fn().mockRejectedValue(undefined);
   const retailer = {

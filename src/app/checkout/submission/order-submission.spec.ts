@@ -264,8 +264,8 @@ it('after another device has ordered the cart, products that aren’t in that or
 
 it.each([
   ['shows no failed payment with Bit', false, 1],
-  ['keeps the payment with Bit if its result is opening', true, 0],
-])('while it loads an order that was found, %s', async (_, isShowingResult, times) => {
+  ['keeps the payment with Bit if the screen with its result is opening', true, 0],
+])('while the app loads an order that was found, it %s', async (_, isShowingResult, times) => {
   await submit([placed]);
   const external = Object.assign(TestBed.inject(ExternalCheckout), { isShowingResult, forgetOwnPayment: vi.fn() });
   vi.spyOn(TestBed.inject(Orders), 'getOrderDetails').mockReturnValue(new Promise(() => undefined));
