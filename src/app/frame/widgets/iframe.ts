@@ -5,7 +5,7 @@ import { tryParseUrl } from '../url';
 /** Returns the URL at which a video starts automatically. `link` may lead to the video's page or to its player. */
 export function videoUrl(link: string): string {
   const { pathname, searchParams } = tryParseUrl(link, location.href) ?? {};
-  const id = encodeURIComponent(searchParams?.get('v') ?? '') || pathname?.split('/').at(-1);
+  const id = encodeURIComponent(searchParams?.get('v') ?? '') || pathname?.split('/').findLast(Boolean);
   return `${qv.videoHost ?? location.origin}/embed/${id}?&showinfo=0&autoplay=1&rel=0`;
 }
 

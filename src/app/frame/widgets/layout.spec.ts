@@ -24,7 +24,7 @@ it.each([
   ['https://video.example/watch?v=abc', 'abc'],
   ['https://video.example/embed/abc?start=3', 'abc'],
   ['https://short.example/abc', 'abc'],
-  ['https://short.example/abc?si=def', 'abc'],
+  ['https://short.example/abc/?si=def', 'abc'],
   ['https://video.example/watch?v=abc&t=42', 'abc'],
   ['https://video.example/watch?v="><script>', '%22%3E%3Cscript%3E'],
 ])('the id in the video link %s is %s', (link, id) =>
