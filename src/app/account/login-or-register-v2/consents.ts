@@ -1,4 +1,6 @@
 import { StateService } from '@uirouter/angular';
+import type { ByLanguage } from '../../frame/config/settings';
+import { plainText } from '../../frame/filters/plain-text';
 import { translate } from '../../frame/filters/translate';
 import type { Check } from '../../frame/widgets/checked';
 import { USER_TYPE_FOR_COMPLETION_FORM, UserTypeForCompletionForm } from '../enums';
@@ -43,21 +45,27 @@ export function buildCompletionCheckboxes(
   const all: Consent[] = [
     {
       model: 'policyApproval',
-      label: ownText(signupForm?.termsAndConditionsText) || terms,
+      label: ownLabel(signupForm?.termsAndConditionsText) || terms,
       check: isAccepted,
     },
     {
       model: 'allowSendPromotions',
-      label: ownText(signupForm?.promotionText) || translate('Please let me know about promotions'),
+      label: ownLabel(signupForm?.promotionText) || translate('Please let me know about promotions'),
       check: () => undefined,
     },
     {
       model: 'byLaws',
-      label: ownText(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`,
+      label: ownLabel(signupForm?.loyaltyTermsText) || `${translate('loyalty_terms_confirm')} {Loyalty Terms}`,
       check: required('Please confirm that you accept the terms'),
     },
   ];
   return all
     .filter(({ model }) => ASKED[userType].includes(model))
     .map(consent => ({ ...consent, label: withLinksInNewWindow(insertLinks(consent.label)) }));
+}
+
+/** Returns the club's own label, if it has any words. If a club deletes a label, "<p><br></p>" may remain. */
+function ownLabel(texts: ByLanguage | undefined): string | undefined {
+  const label = ownText(texts);
+  return label && plainText(label).trim() ? label : undefined;
 }

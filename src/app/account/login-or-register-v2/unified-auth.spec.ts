@@ -34,6 +34,14 @@ it('the club’s own text for any checkbox can contain links to the shop’s ter
   expect(checkboxes.map(({ label }) => label.includes('href="app.policies"'))).toEqual([true, true, true]);
 });
 
+it('a checkbox whose own text has no words shows the app’s text', () => {
+  const signupForm = { loyaltyTermsText: { 2: '<p><br></p>' } };
+  const state = { href: (name: string) => name } as unknown as StateService;
+  const { SITE_USER_BUT_NOT_LOYALTY_MEMBER } = USER_TYPE_FOR_COMPLETION_FORM;
+  const [{ label }] = buildCompletionCheckboxes(SITE_USER_BUT_NOT_LOYALTY_MEMBER, { signupForm }, state);
+  expect(label).toContain('href="app.loyaltyTerms"');
+});
+
 it.each([
   [
     'refuses a password that is too short',
