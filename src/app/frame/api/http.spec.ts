@@ -80,6 +80,7 @@ it.each([
 it.each([
   ['an object with a message', { code: 5, message: 'Too busy' }, 'Too busy'],
   ['a number', 500, undefined],
+  ['a message in several languages', { message: { en: 'Too busy' } }, undefined],
 ])('the error of a failure is a text or missing, even if the response contains %s', async (_, error, text) => {
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(JSON.stringify({ error }), { status: 500 }));
   await expect(TestBed.inject(Http).send({ url: '/' })).rejects.toHaveProperty('data.error', text);

@@ -164,6 +164,7 @@ function parseBody(text: string | undefined, { url, isSuccess }: { url: string; 
  * front of the back end may have sent an object that contains the text as `message`.
  */
 function withTextAsError(body: unknown): unknown {
-  const { error } = Object(body) as { error?: { message?: string } | string };
-  return error && typeof error !== 'string' ? { ...(body as object), error: error.message } : body;
+  const { error } = Object(body) as { error?: { message?: unknown } | string };
+  if (!error || typeof error === 'string') return body;
+  return { ...(body as object), error: typeof error.message === 'string' ? error.message : undefined };
 }
