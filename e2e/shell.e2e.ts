@@ -104,16 +104,21 @@ test('the side menu opens even if the shopper’s account can’t be loaded', as
   await expect(page.getByRole('dialog', { name: 'Menu' })).toContainText('Noam');
 });
 
-test.describe('in a shop whose colour is yellow', () => {
-  test.use({ mobileData: { siteMainColor: 'FFE04A' } });
+for (const [name, siteMainColor, background] of [
+  ['yellow', 'FFE04A', 'rgb(255, 224, 74)'],
+  ['orange', 'F58220', 'rgb(245, 130, 32)'],
+]) {
+  test.describe(`in a shop whose colour is ${name}`, () => {
+    test.use({ mobileData: { siteMainColor } });
 
-  test('the header is yellow, too, with dark icons', async ({ page }) => {
-    await page.goto('/');
-    const header = page.locator('app-header');
-    await expect(header).toHaveCSS('background-color', 'rgb(255, 224, 74)');
-    await expect(header).toHaveCSS('color', 'rgb(29, 35, 32)');
+    test(`the header is ${name}, too, with dark icons`, async ({ page }) => {
+      await page.goto('/');
+      const header = page.locator('app-header');
+      await expect(header).toHaveCSS('background-color', background);
+      await expect(header).toHaveCSS('color', 'rgb(29, 35, 32)');
+    });
   });
-});
+}
 
 const shortcut = (shortcutTo: string, name: string) => ({
   shortcutTo,

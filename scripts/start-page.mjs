@@ -33,9 +33,9 @@ export function fillStartPage(page, { title, mobileData, build, ...blocks }) {
   const color = /^[0-9a-f]{6}$/i.test(mobileData.siteMainColor) ? mobileData.siteMainColor : '8AC754';
   const channels = color.match(/../g).map(digits => parseInt(digits, 16));
   const ink = darkenUntilReadable(channels);
-  // A bright colour, such as yellow, gets dark text. Darkened for white text, it would look brown. Pale colours are
-  // darkened all the same, because the header would hardly stand out from the page.
-  const isBright = luminance(channels) > 0.6 && Math.min(...channels) < 160;
+  // A bright colour, such as yellow or orange, gets dark text. Darkened for white text, it would look brown. Pale
+  // colours are darkened all the same, because the header would hardly stand out from the page.
+  const isBright = luminance(channels) > 0.35 && Math.min(...channels) < 160;
   const values = {
     lang: culture,
     dir: ['he', 'ar'].includes(culture) ? 'rtl' : 'ltr',
