@@ -120,6 +120,17 @@ for (const [name, siteMainColor, background] of [
   });
 }
 
+test.describe('in a shop whose colour is nearly white', () => {
+  test.use({ mobileData: { siteMainColor: 'F7F7F7' } });
+
+  test('the selected item of the footer still stands out from the others', async ({ page }) => {
+    await page.goto('/');
+    // 6% darker than the white footer.
+    const selected = page.locator('app-footer').getByRole('link', { name: 'Home' }).locator('.icon');
+    await expect(selected).toHaveCSS('background-color', /^color\(srgb 0\.94/);
+  });
+});
+
 const shortcut = (shortcutTo: string, name: string) => ({
   shortcutTo,
   isEnabled: true,
