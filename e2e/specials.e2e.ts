@@ -227,7 +227,7 @@ test('the screen of a tag, such as “Barbecue season”, lists its specials and
   const asked = collectQueries(page, list);
   await page.goto('/product-tags/20/products');
   // The banner is twice as wide as high, and isn't cropped.
-  await expect(page.locator('.banner img')).toHaveJSProperty('clientHeight', 195);
+  await expect(page.locator('.banner img').last()).toHaveJSProperty('clientHeight', 195);
   await expect(page.locator('special-list + paged-products')).toBeAttached();
   expect(asked).toHaveLength(1);
   const last = page.locator('paged-products + special-list').locator('qv-special-tile, qv-product-tile').last();

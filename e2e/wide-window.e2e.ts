@@ -27,6 +27,11 @@ test('a row shows as many products as fit into it', async ({ page }) => {
   expect(await columns('[role=dialog]')).toBe(3);
 });
 
+test('in a wide window, the banner of a tag isn’t cropped', async ({ page }) => {
+  await page.goto('/product-tags/20/products');
+  await expect(page.locator('.banner img').last()).toHaveCSS('object-fit', 'contain');
+});
+
 test('in a wide window, the checkout shows the ordered products beside the form', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!;
