@@ -144,15 +144,17 @@ test('a picture on the home screen isn’t a link if it has no target', async ({
   await expect(page.locator('qv-mobile-carousel a[href], home-block a[href]')).toHaveCount(0);
 });
 
-test.describe('with a flat banner', () => {
-  const flat = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="400" height="80"/>';
-  test.use({ retailer: { banners: [{ url: flat, alt: 'Flat', isActive: true }] } });
+for (const height of [80, 250]) {
+  test.describe(`with a banner of 400 × ${height} pixels`, () => {
+    const url = `data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="400" height="${height}"/>`;
+    test.use({ retailer: { banners: [{ url, alt: 'Summer', isActive: true }] } });
 
-  test('the home screen shows the whole banner', async ({ page }) => {
-    await page.goto('/');
-    await expect(page.getByAltText('Flat')).toHaveCSS('object-fit', 'contain');
+    test('the home screen shows the whole banner', async ({ page }) => {
+      await page.goto('/');
+      await expect(page.getByAltText('Summer')).toHaveCSS('object-fit', 'contain');
+    });
   });
-});
+}
 
 test('the home screen shows posters, and links without a text, as whole pictures', async ({ page }) => {
   const square = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"/>';

@@ -81,13 +81,13 @@ export class HomeBanner {
   protected isWhole = false;
 
   /**
-   * Shows a banner as a whole, on a blurred copy of itself, if cropping would cut off the ends of its text, or half of
-   * its height.
+   * Shows a banner as a whole, on a blurred copy of itself, if cropping would cut off the ends of its text, or more than
+   * a quarter of its height.
    */
   protected showWholeIfCropped({ target }: Event): void {
     const { naturalWidth, naturalHeight, clientWidth, clientHeight } = target as HTMLImageElement;
     const shape = naturalWidth / naturalHeight / (clientWidth / clientHeight);
-    this.isWhole = shape > 1.2 || shape < 0.55;
+    this.isWhole = shape > 1.2 || shape < 0.75;
   }
 
   protected openAndTrackBanner(href: string): void {
