@@ -246,6 +246,20 @@ test('a tap on the badge of a special explains the special', async ({ page }) =>
   await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
 });
 
+test('a product’s nutrition table has a column for each size, with space between the columns', async ({
+  page,
+  demo,
+}) => {
+  const rice = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
+  const sizeValues = [{ value: 350.25 }, { value: 1054.5 }];
+  const sizes = [{ names: { 2: 'Per 100 g' } }, { names: { 2: 'Per serving (300 g)' } }];
+  rice.nutritionValues = { sizes, values: [{ name: 'Energy', sizeValues }] };
+  await page.goto(`/?catalogProduct=${rice.productId}`);
+  const cells = page.getByRole('dialog').getByRole('cell');
+  await expect(cells).toHaveText(['350.25', '1054.5']);
+  await expect(cells.last()).toHaveCSS('padding-inline-start', '12px');
+});
+
 test('“Add to cart” is at the bottom of the dialog even if a product has little text', async ({ page, demo }) => {
   await page.setViewportSize({ width: 820, height: 1180 });
   await page.goto(address(demo, 'Chew bones'));
