@@ -114,6 +114,18 @@ test('an order is confirmed even if the page reloads right after it was placed',
   await expect(page.getByRole('heading', { name: 'my cart' })).toBeVisible();
 });
 
+test.describe('if the club’s text after an order contains a wide table', () => {
+  const postCheckout = `<p>Your card is on its way.</p><table><tr><td>${'Card&nbsp;'.repeat(40)}</td></tr></table>`;
+  test.use({ retailer: { loyaltyClubDriver: { clientConfig: { text: { postCheckout } } } } });
+
+  test('the rest of the text is still within the screen', async ({ page, demo }) => {
+    await shopWithRice(page, demo);
+    const { id } = demo.state.orders.findLast(({ userId }) => userId === 501)!;
+    await page.goto(`/cart/checkout/finish/${id}?isCreditCardLoyalty=true`);
+    await expect(page.getByText('Your card is on its way.')).toBeInViewport({ ratio: 1 });
+  });
+});
+
 for (const [what, read] of [
   ['last order', 'lastOrder'],
   ['permission to edit', 'isCustomerEditBlocked'],

@@ -63,9 +63,14 @@ import { LastOrder } from '../orders/last-order';
     :host ::ng-deep {
       header {
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         gap: var(--s2);
         justify-items: center;
         text-align: center;
+
+        > * {
+          max-width: 100%;
+        }
       }
 
       /* A heading that thanks the shopper begins in lower case if their name is unknown. */
