@@ -162,19 +162,29 @@ test.describe('in a shop that finds the delivery area by the address', () => {
   });
 });
 
-test.describe('if the retailer has chosen colours for the area dialog', () => {
-  const colours = { tabsAndButtonsBgColor: '#ffdd00', tabsAndButtonsTextColor: '#000000' };
-  test.use({
-    settings: { advancedAreaAvailabilityEnabled: true },
-    retailer: { advancedAreaAvailabilitySettings: [{ id: 1, languageId: 2, firstDefaultTab: 1, ...colours }] },
-  });
+for (const [what, colours, background, text] of [
+  [
+    'colours',
+    { tabsAndButtonsBgColor: '#ffdd00', tabsAndButtonsTextColor: '#000000' },
+    'rgb(255, 221, 0)',
+    'rgb(0, 0, 0)',
+  ],
+  ['only a background', { tabsAndButtonsBgColor: '#102a43' }, 'rgb(16, 42, 67)', 'rgb(255, 255, 255)'],
+] as const) {
+  test.describe(`if a retailer with a yellow shop has chosen ${what} for the area dialog`, () => {
+    test.use({
+      mobileData: { siteMainColor: 'FFE04A' },
+      settings: { advancedAreaAvailabilityEnabled: true },
+      retailer: { advancedAreaAvailabilitySettings: [{ id: 1, languageId: 2, firstDefaultTab: 1, ...colours }] },
+    });
 
-  test('the buttons in the list of pickup points have these colours', async ({ page }) => {
-    const choose = (await openAreaDialog(page)).getByRole('button', { name: 'Choose' }).first();
-    await expect(choose).toHaveCSS('background-color', 'rgb(255, 221, 0)');
-    await expect(choose).toHaveCSS('color', 'rgb(0, 0, 0)');
+    test('the buttons in the list of pickup points can be read', async ({ page }) => {
+      const choose = (await openAreaDialog(page)).getByRole('button', { name: 'Choose' }).first();
+      await expect(choose).toHaveCSS('background-color', background);
+      await expect(choose).toHaveCSS('color', text);
+    });
   });
-});
+}
 
 test.describe('in a shop with express delivery', () => {
   const now = new Date('2026-03-04T12:00:00Z');

@@ -47,7 +47,7 @@ type Tab = 'pickup' | 'delivery';
   templateUrl: './choose-area-advanced.html',
   styleUrls: ['../choose-area/sheet.scss', './choose-area-advanced.scss'],
   host: {
-    '[style.--tabs-ink]': 'settings.tabsAndButtonsTextColor || null',
+    '[style.--tabs-ink]': 'settings.tabsAndButtonsTextColor || (settings.tabsAndButtonsBgColor ? "#fff" : null)',
     '[style.--tabs-ground]': 'settings.tabsAndButtonsBgColor || null',
   },
 })
