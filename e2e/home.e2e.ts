@@ -185,6 +185,8 @@ test('texts in the retailer’s colours lie on the background for which the reta
     return y + height;
   };
   expect(await bottom('b')).toBeLessThan(await bottom('img'));
+  // A long text begins above the shade on the picture, where only the edge of its letters makes it legible.
+  await expect(link.locator('b')).not.toHaveCSS('text-shadow', 'none');
 });
 
 test('if the content of the home screen fails to load, “Retry” loads it', async ({ page, demo }) => {
