@@ -12,10 +12,12 @@
   };
   /** Reloads the page, but waits until no dialog is open, because a reload would close it. */
   const reload = () => (document.querySelector('qv-dialog-container') ? setTimeout(reload, 200) : location.reload());
-  tell(cultures[localStorage.getItem('zentaroLanguageId')] ?? page.lang);
+  // Browsers change `page.lang`, too, when they translate the page.
+  const chosen = () => cultures[localStorage.getItem('zentaroLanguageId')] ?? page.lang;
+  tell(chosen());
   new MutationObserver(() => {
-    if (page.lang === told) return;
-    tell(page.lang);
+    if (chosen() === told) return;
+    tell(chosen());
     // The page still contains texts in the previous language.
     if (isBilingual === 'true') reload();
   }).observe(page, { attributeFilter: ['lang'] });

@@ -71,6 +71,13 @@ test.describe('the sample shop Green Basket', () => {
     await expect(page.getByRole('main')).toContainText('Estimated delivery: 45 - 60 minutes');
   });
 
+  test('still gets texts in the shopper’s language after the browser has translated the page', async ({ page }) => {
+    await page.goto('/about');
+    await expect(page.getByRole('main')).toBeVisible();
+    await page.evaluate(() => (document.documentElement.lang = 'ru'));
+    expect(await page.evaluate(() => document.cookie)).toMatch(/language\d*=en/);
+  });
+
   test('shows no English texts if the shopper has chosen Hebrew', async ({ page, demo }) => {
     demo.state.sessions.set('token', 501);
     await page.addInitScript(() => {
