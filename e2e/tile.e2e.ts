@@ -116,7 +116,8 @@ test('the focus stays in a product’s dialog when a stepper opens there', async
   await tile(page, 'Fresh milk 1%').getByRole('button', { name: 'Add' }).click();
   await tile(page, 'Fresh milk 3%').getByRole('link').click();
   const related = page.getByRole('dialog').locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
-  await related.getByRole('button', { name: '1 Edit' }).click();
+  // Unlike `click()`, this doesn't focus the button, like a tap in Safari.
+  await related.getByRole('button', { name: '1 Edit' }).dispatchEvent('click');
   await expect(related.getByRole('button', { name: 'Increase the amount' })).toBeFocused();
 });
 

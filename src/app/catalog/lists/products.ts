@@ -19,8 +19,9 @@ export class ProductsEditContext {
   /** Opens or closes the stepper on a product's tile. The "+" button of an opened stepper gets the focus. */
   toggleView(product: Product): void {
     const tapped = document.activeElement as HTMLElement | null;
-    // The same product may have a stepper elsewhere, for example behind a dialog.
-    const tile = tapped?.closest('qv-product-tile') ?? document;
+    // The same product may have a stepper elsewhere, for example behind a dialog. In Safari, a tapped button doesn't
+    // get the focus, but its dialog does.
+    const tile = tapped?.closest('qv-product-tile, [role=dialog]') ?? document;
     tapped?.blur();
     const isOpen = !product.editState;
     if (this.open) this.open.editState = false;
