@@ -125,11 +125,17 @@ test('the house number “12/3” is refused, and not saved as house 123', async
   const { houseNumber } = shopper(demo).addresses![0];
   await clickButton(page, 'Address');
   const field = page.getByLabel('House number');
-  await field.clear();
-  await field.pressSequentially('12/3');
+  for (const text of ['12к3', '12/3']) {
+    await type(field, text);
+    await expect(field).toHaveValue(text);
+  }
   await clickButton(page, 'Save');
-  await expect(page.getByText('Please enter house number')).toBeVisible();
+  await expect(page.getByText('Please use digits only')).toBeVisible();
   expect(shopper(demo).addresses![0].houseNumber).toBe(houseNumber);
+  // Arabic digits, and a blank that a phone adds.
+  await type(field, '١٢ ');
+  await clickButton(page, 'Save');
+  await expect.poll(() => shopper(demo).addresses![0].houseNumber).toBe(12);
 });
 
 test('if the account can’t be loaded, “Retry” appears instead of an empty form', async ({ page, demo }) => {

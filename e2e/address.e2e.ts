@@ -107,28 +107,32 @@ test('after a change of the city, the street field offers no street of the forme
   await expect(street).toHaveCount(0, { timeout: 1500 });
 });
 
-test('the house number can be typed with Arabic digits', async ({ page }) => {
-  await page.goto('/cart/checkout/delivery/address');
-  const field = page.getByLabel('House number');
-  await field.focus();
-  for (const digit of '٧٥') await page.keyboard.insertText(digit);
-  await expect(field).toHaveValue('75');
-  // Some keyboards compose a text before they insert it. The browser ignores that if the digits are Arabic.
-  const keyboard = await page.context().newCDPSession(page);
-  await keyboard.send('Input.imeSetComposition', { text: '٣', selectionStart: 1, selectionEnd: 1 });
-  await page.keyboard.insertText('٣');
-  await expect(field).toHaveValue('75');
-});
+test.describe('in a shop that asks for the floor', () => {
+  test.use({ retailer: { enableFloorApartment: true } });
 
-test('the mouse wheel scrolls the page, and doesn’t change the house number', async ({ page }) => {
-  await page.setViewportSize({ width: 1000, height: 500 });
-  await page.goto('/cart/checkout/delivery/address');
-  const field = page.getByLabel('House number');
-  await field.fill('12');
-  await field.hover();
-  await page.mouse.wheel(0, 100);
-  await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
-  await expect(field).toHaveValue('12');
+  test('the floor can be typed with Arabic digits', async ({ page }) => {
+    await page.goto('/cart/checkout/delivery/address');
+    const field = page.getByLabel('Floor');
+    await field.focus();
+    for (const digit of '٧٥') await page.keyboard.insertText(digit);
+    await expect(field).toHaveValue('75');
+    // Some keyboards compose a text before they insert it. The browser ignores that if the digits are Arabic.
+    const keyboard = await page.context().newCDPSession(page);
+    await keyboard.send('Input.imeSetComposition', { text: '٣', selectionStart: 1, selectionEnd: 1 });
+    await page.keyboard.insertText('٣');
+    await expect(field).toHaveValue('75');
+  });
+
+  test('the mouse wheel scrolls the page, and doesn’t change the floor', async ({ page }) => {
+    await page.setViewportSize({ width: 1000, height: 500 });
+    await page.goto('/cart/checkout/delivery/address');
+    const field = page.getByLabel('Floor');
+    await field.fill('12');
+    await field.hover();
+    await page.mouse.wheel(0, 100);
+    await expect.poll(() => page.locator('#main').evaluate(main => main.scrollTop)).toBeGreaterThan(0);
+    await expect(field).toHaveValue('12');
+  });
 });
 
 test.describe('in a shop that finds the delivery area with the maps service', () => {

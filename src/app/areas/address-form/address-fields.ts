@@ -5,6 +5,7 @@ import { normalizeText } from '../../frame/typed';
 import { AutocompleteChoice, QvAutocomplete } from '../../frame/widgets/autocomplete/autocomplete';
 import { QvAutocompleteInput } from '../../frame/widgets/autocomplete/autocomplete-input';
 import { IconButton } from '../../frame/widgets/icon-button';
+import { TypedAs } from '../../frame/widgets/typed-as';
 import type { AddressSuggestion } from '../address-service';
 import { QvAutocompleteAddressAndMap } from '../qv-autocomplete-address-and-map/qv-autocomplete-address-and-map';
 import { AddressForm } from './address-form';
@@ -18,7 +19,15 @@ interface Option {
 /** Renders the fields of the `AddressForm` that a parent component provides. Must be inside a form. */
 @Component({
   selector: 'address-fields',
-  imports: [FormsModule, IconButton, QvAutocomplete, QvAutocompleteAddressAndMap, QvAutocompleteInput, TranslatePipe],
+  imports: [
+    FormsModule,
+    IconButton,
+    QvAutocomplete,
+    QvAutocompleteAddressAndMap,
+    QvAutocompleteInput,
+    TranslatePipe,
+    TypedAs,
+  ],
   templateUrl: './address-fields.html',
   styleUrl: './address-fields.scss',
   viewProviders: [{ provide: ControlContainer, useExisting: NgForm }],
@@ -66,7 +75,7 @@ export class AddressFields {
     const { isAddressVerificationEnabled, isUseGMapDeliveryMethod, isZipCodeLookup } = form.rules!;
     if (this.isFilledByPin(key)) return undefined;
     if (key === 'country') return isZipCodeLookup ? form.getCountries : undefined;
-    if (key === 'street' || key === 'houseNumber') return isUseGMapDeliveryMethod ? undefined : form.getStreets;
+    if (key === 'street') return isUseGMapDeliveryMethod ? undefined : form.getStreets;
     if (key === 'city' && !isUseGMapDeliveryMethod) return form.getInternalCities;
     if (!isAddressVerificationEnabled) return undefined;
     if (key === 'city') return form.place.getCityAutoCompleteOptions;
@@ -145,8 +154,7 @@ export class AddressFields {
 
   /**
    * Ignores typed characters that aren't digits, except for the minus of a floor below the ground. Converts Arabic
-   * digits, because browsers ignore them in the field. A separator after a house number becomes a dash, so that the form
-   * refuses "12/3" instead of reading house 123.
+   * digits, because browsers ignore them in the field.
    */
   protected preventNonDigits(event: Event, key: FieldKey): void {
     const { data } = event as InputEvent;
@@ -156,11 +164,9 @@ export class AddressFields {
     if (isAtStart && this.form.canBeNegative(key) && /^-\d*$/.test(data ?? '')) return;
     // While a phone's keyboard composes a text, the event can't be cancelled. Inserting the digits would repeat them.
     if (!event.cancelable || !data || !/\D/.test(data)) return;
-    const isSeparator = key === 'houseNumber' && !isAtStart && /^[\s\p{Pd}/.,]$/u.test(data);
-    if (isSeparator && data === '-') return;
     event.preventDefault();
-    const text = isSeparator ? '-' : normalizeText(data);
-    // Unlike a change of the field's value, this inserts the text at the caret, and emits the usual events.
-    if (isSeparator || /^\d+$/.test(text)) document.execCommand('insertText', false, text);
+    const digits = normalizeText(data);
+    // Unlike a change of the field's value, this inserts the digits at the caret, and emits the usual events.
+    if (/^\d+$/.test(digits)) document.execCommand('insertText', false, digits);
   }
 }

@@ -15,7 +15,7 @@ import { checkAddressFields } from '../address-text';
 import { CITY_TYPES, DELIVERY_AREA_METHODS } from '../enums';
 import type { ChooseAddress } from '../choose-address/choose-address';
 import { AddressPlace, KnownField, sharesLetter } from './address-place';
-import { FIELDS, FieldKey, ORDERS, mergeAddressChanges, isSameAddress, isUnreadable } from './fields';
+import { FIELDS, FieldKey, ORDERS, mergeAddressChanges, isSameAddress } from './fields';
 import { AddressRules, addressRules, formSettingsOf } from './rules';
 import type { FormAddress, Renaming } from './types';
 
@@ -495,8 +495,8 @@ export class AddressForm {
     const { lat, lng } = this.address;
     // If the coordinates are known, the address line may be empty.
     if (key === 'address' && !this.rules?.isRetailersForm && !value && lat && lng) return '';
-    const number = this.canBeNegative(key) ? /^-?\d+$/ : /^\d+$/;
-    const isWrongNumber = FIELDS[key].isNumber && (value ? !number.test(value) : isUnreadable(this.elementId(key)));
+    if (key === 'houseNumber' && /\D/.test(value)) return translate('Only digits should be typed');
+    const isWrongNumber = FIELDS[key].isNumber && !(this.canBeNegative(key) ? /^(-?\d+)?$/ : /^\d*$/).test(value);
     if (isWrongNumber || (this.isRequired(key) && (!value || (key === 'houseNumber' && !Number(value))))) {
       return translate(this.errorKey(key));
     }

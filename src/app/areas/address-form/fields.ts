@@ -82,10 +82,6 @@ export const FIELDS = {
 
 export type FieldKey = keyof typeof FIELDS;
 
-/** Whether a field for a number contains a text such as "12-3". The address then has no value for this field. */
-export const isUnreadable = (elementId: string): boolean =>
-  !!(document.getElementById(elementId) as HTMLInputElement | null)?.validity.badInput;
-
 const ASKED = Object.values(FIELDS).map(({ property }) => property);
 
 /** Returns all parts of an address that the back end stores, without the values that only the form needs. */

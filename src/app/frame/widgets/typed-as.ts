@@ -1,13 +1,18 @@
 import { Directive, OnInit, input } from '@angular/core';
 import { DefaultValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { roundCurrency } from '../filters/currency';
-import { parseDashed, parseDigits, parseDecimal, parsePhone } from '../typed';
+import { normalizeText, parseDashed, parseDigits, parseDecimal, parsePhone } from '../typed';
 
 const READERS = {
   digits: parseDigits,
   dashed: parseDashed,
   /** Like `dashed`, but the shopper can also type letters, which `refuseLetters` ignores in `dashed` fields. */
   code: parseDashed,
+  /** A text that isn't a number, such as "12/3" or "12A", stays as it is, so that the form can refuse it. */
+  wholeNumber: (text: string) => {
+    const number = normalizeText(text);
+    return /^\d+$/.test(number) ? Number(number) : number;
+  },
   /** The text may be a copied price with its currency symbol. */
   money: (text: string) => roundCurrency(parseDecimal(text.replace(/\p{Sc}/u, ''))),
   phone: parsePhone,
@@ -49,7 +54,7 @@ export class TypedAs extends DefaultValueAccessor implements OnInit {
    * Ignores letters that are typed into a field for a number. A pasted text isn't changed, but validated as a whole.
    */
   protected refuseLetters(event: InputEvent): void {
-    const takesLetters = ['code', 'phoneOrEmail', 'password', 'text'].includes(this.typedAs());
+    const takesLetters = ['code', 'phoneOrEmail', 'password', 'text', 'wholeNumber'].includes(this.typedAs());
     if (!takesLetters && event.inputType === 'insertText' && /\p{L}/u.test(event.data ?? '')) event.preventDefault();
   }
 }
