@@ -64,8 +64,8 @@ test('in the checkout, a tap on a later step opens the first incomplete step ins
 test('a shopper who adds a credit card is told if their login has expired', async ({ page, demo }) => {
   await openPaymentStep(page, demo);
   demo.state.sessions.clear();
-  // Otherwise, `logIn` would restore the expired login after each reload.
-  await page.addInitScript(() => localStorage.removeItem('userLoginData'));
+  // Otherwise, `logIn` would restore the expired login after each reload. The card's page runs this script, too.
+  await page.addInitScript(() => parent === window && localStorage.removeItem('userLoginData'));
   await page.getByRole('button', { name: 'Add a credit card' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Your login has expired');
