@@ -172,6 +172,8 @@ it.each([
 ])('after a logout, the login %s', async (_, userId, reloads) => {
   const { logIn, reload, request, session } = account;
   await logIn();
+  // The work of the shopper who logs out may never end, so it doesn't hold back the reload.
+  session.holdBackReload();
   request.mockResolvedValueOnce({ success: true });
   await session.logout();
   const letGo = session.holdBackReload();

@@ -97,8 +97,11 @@ export class Session {
   private readonly reloader = inject(Reload);
   private readonly saveLast = inject(SAVE_LAST);
   private readonly state = inject(StateService);
-  /** How many callers are holding back the reload that follows a new loyalty card. */
-  private holdingReload = 0;
+  /**
+   * One entry for each caller that is holding back the reload that follows a new loyalty card, with the id of the
+   * shopper who was logged in then.
+   */
+  private readonly holds = new Set<{ uid?: number }>();
   /** Whether a caller has allowed the reload for a new loyalty card while others were still holding it back. */
   private isReloadDue = false;
   /**
@@ -212,7 +215,9 @@ export class Session {
     // slow network. Without a reload, it would change the account of the shopper who logs in now.
     const isNext = isLogin && isOtherShopper(this.lastUid);
     this.hasNext ||= isNext;
-    if (isNext && this.holdingReload) this.isReloadDue = true;
+    // The work of the last shopper must not hold back the reload that stops it.
+    if (isNext) for (const hold of this.holds) if (hold.uid) this.holds.delete(hold);
+    if (isNext && this.holds.size) this.isReloadDue = true;
     if (data) {
       onDevice.setItem(LOGIN_KEY, JSON.stringify(after));
       this.uid = this.lastUid = this.getUserLoginData()?.uid;
@@ -224,7 +229,7 @@ export class Session {
       this.events.emit('session.ended');
       this.events.emit('login');
     }
-    const isDue = (isOtherCard || isNext) && !this.holdingReload;
+    const isDue = (isOtherCard || isNext) && !this.holds.size;
     if (hasOtherOrganization(before, after) || isDue || isOther) this.reload(after);
   }
 
@@ -355,11 +360,11 @@ export class Session {
    * the app afterwards either.
    */
   async runWithoutReload<T>(work: () => Promise<T>): Promise<T> {
-    this.holdingReload++;
+    const release = this.addHold();
     try {
       return await work();
     } finally {
-      this.holdingReload--;
+      release();
     }
   }
 
@@ -384,15 +389,21 @@ export class Session {
    */
   holdBackReload(): () => void {
     const before = this.getUserLoginData() ?? {};
-    this.holdingReload++;
+    const release = this.addHold();
     return () => {
-      this.holdingReload--;
+      release();
       const login = this.getUserLoginData();
       // After a logout, the shopper's loyalty card no longer matters, so the app needn't reload for it.
       const isDue = !!login && (this.isReloadDue || hasOtherCard(before, login));
-      this.isReloadDue = isDue && !!this.holdingReload;
-      if (isDue && !this.holdingReload) this.reload(login);
+      this.isReloadDue = isDue && !!this.holds.size;
+      if (isDue && !this.holds.size) this.reload(login);
     };
+  }
+
+  private addHold(): () => void {
+    const hold = { uid: this.uid };
+    this.holds.add(hold);
+    return () => void this.holds.delete(hold);
   }
 
   /** If `isTakenUp` is set, shows no failure, and after an outage, the next `completeInterruptedLogout` tries again. */
