@@ -162,8 +162,11 @@ export class AttemptOutcome {
   }
 
   private async findOrder(attempt: Attempt): Promise<number | 'none' | 'unknown'> {
+    const { ownerKey } = this.pending;
     try {
       const id = await this.search.findWithFallback(attempt, attempt.branchId);
+      // The shopper has logged out meanwhile. The app looks for the order again after their next login.
+      if (ownerKey !== this.pending.ownerKey) return 'unknown';
       // The difference may be negative, because the device's clock may have been changed since.
       const age = Math.abs(Date.now() - (attempt.sentAt ?? 0));
       return id ?? (age < MAY_COME_WITHIN && !attempt.hasFailed ? 'unknown' : 'none');

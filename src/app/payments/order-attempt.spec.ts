@@ -119,6 +119,28 @@ it.each<[string, Answer[], number[], number, string[]]>([
   expect(!!localStorage.getItem(PENDING_ORDER)).toBe(answers.length > 3);
 });
 
+it('an order that is placed after the shopper’s logout is shown only after their next login', async () => {
+  let place!: (answer: { id: number }) => void;
+  const send = () => new Promise<{ id: number }>(resolve => (place = resolve));
+  const ending = start().payAndSend({ order: { cartId: 9, payments: [] }, total: { shown: 9, now: () => 9 }, send });
+  await vi.advanceTimersByTimeAsync(0);
+  uid = undefined;
+  place({ id: 7 });
+  expect(await ending).toEqual({ is: 'given up' });
+  // The shopper logs in, but logs out again while the app is looking for the order.
+  uid = 501;
+  const logOutAndFind = () => {
+    uid = undefined;
+    return 7;
+  };
+  vi.spyOn(orders, 'shift').mockImplementationOnce(logOutAndFind);
+  await look();
+  expect(shown).toEqual([]);
+  [uid, orders] = [501, [7]];
+  await look();
+  expect(shown).toEqual([7]);
+});
+
 it.each<[string, typeof latest, number[], boolean]>([
   ['is found among the shopper’s latest orders', [{ id: 8 }, { id: 7, cartId: 9 }], [7], false],
   ['is given up if it isn’t among the shopper’s latest orders', [{ id: 8, cartId: 10 }], [], false],

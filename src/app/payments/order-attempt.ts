@@ -86,11 +86,15 @@ export class OrderAttempt {
 
   async payAndSend<T extends { id: number }>(purchase: Purchase<T>): Promise<Ending<T>> {
     await this.outcome.looking;
+    const { ownerKey } = this.pending;
     const running = runUnlessBusy(PLACING, () => this.checkPayAndSend(purchase));
     this.running = running;
     const ending = await running.finally(() => (this.running = undefined));
-    this.outcome.searchOutcomeAfterAttempt(ending !== 'busy' && ending.is !== 'unknown');
-    if (ending === 'busy') return { is: 'given up' };
+    // If the shopper has logged out meanwhile, somebody else may be using the device. The attempt stays stored, so the
+    // shopper is told about the order after their next login.
+    const hasLeft = ownerKey !== this.pending.ownerKey;
+    this.outcome.searchOutcomeAfterAttempt(hasLeft || (ending !== 'busy' && ending.is !== 'unknown'));
+    if (hasLeft || ending === 'busy') return { is: 'given up' };
     // The card may have been deleted on another device. Loads the account again, so that the shopper can't choose this
     // card.
     if (ending.is === 'refused') void this.user.refresh();

@@ -74,7 +74,8 @@ export class PendingOrders {
     this.memory = { ...this.memory, unused };
   }
 
-  private get ownerKey(): string | undefined {
+  /** The shopper to whom the attempts belong, and the retailer. Undefined for a guest. */
+  get ownerKey(): string | undefined {
     const login = this.session.getUserLoginData();
     return login && `${this.config.retailerId}/${login.uid}`;
   }
