@@ -47,6 +47,8 @@ export class BitCheckout {
         },
       },
     );
+    // The shopper has logged out meanwhile. Somebody else who uses the device must neither see nor pay this order.
+    if (this.session.getUserLoginData()?.uid !== uid) throw undefined;
     this.external.setStorage(answer.externalPaymentKey);
     this.external.watchCheckoutData();
     await this.delivery.setChosenAreaFromOrder();
