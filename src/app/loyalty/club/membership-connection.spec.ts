@@ -87,6 +87,14 @@ it('joining a loyalty club puts the membership into the cart if the retailer sel
   ]);
 });
 
+it('puts no membership into the cart if the shopper has logged out meanwhile', async () => {
+  const { connection, log } = start({ 'GET v2': { clubs: [{ id: 1 }] } });
+  const joining = connection.register(withOrder, {}, true);
+  TestBed.inject(Session).getUserLoginData = () => undefined;
+  await joining;
+  expect(log).toEqual(['GET loyalty']);
+});
+
 it('shows an alert if the back end finds no club that the shopper can join', async () => {
   const { connection, log } = start({ 'GET v2': { clubs: [] } });
   await expect(connection.register(withOrder, {}, true)).rejects.toThrow();

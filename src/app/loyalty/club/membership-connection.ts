@@ -157,11 +157,14 @@ export class MembershipConnection {
 
   /** Adds the membership to the cart. It begins when the shopper places the order. */
   private async addToCartAndLeave(registerData: object, id: number): Promise<void> {
+    const { uid } = this.session.getUserLoginData()!;
     const params = { isDefault: true, start: 0, max: 1, orderBy: 'Id' };
     const { clubs = [] } = await this.api.request<{ clubs?: { id: number }[] }>(
       { url: '/v2/retailers/:rid/loyalty', params },
       { hideError: true },
     );
+    // The shopper has logged out meanwhile. The next one must not pay for their membership.
+    if (this.session.getUserLoginData()?.uid !== uid) return;
     if (!clubs.length) throw new Error('No default loyalty club found');
     // If the membership is already in the cart, the shopper has changed their data, and the new line replaces the old
     // one.
@@ -170,7 +173,7 @@ export class MembershipConnection {
     const metaData = JSON.stringify({ club: clubs[0].id, registerData });
     const line = { product: { id }, quantity: 1, type: CART_LINE_TYPES.REGISTER_LOYALTY, metaData };
     await this.cart.addLine(line, undefined, { source: 'Loyalty Club' });
-    this.events.emit('loyaltyClubRegistration', this.session.getUserLoginData()!.uid);
+    this.events.emit('loyaltyClubRegistration', uid);
     await this.design.alert('Congradulations for joining the customers club');
     await this.leaveScreenAndReloadUser(true);
   }
