@@ -27,6 +27,17 @@ describe('logging in', () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
+  it('fails if another shopper has logged in before the response arrives', async () => {
+    const { logIn, request, session } = account;
+    let answer!: (session: object) => void;
+    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const late = session.login('maya@shop.example', 'secret');
+    await logIn();
+    answer({ userId: 6, token: 't6' });
+    await expect(late).rejects.toMatchObject({ userId: 6 });
+    expect(session.getUserLoginData()?.uid).toBe(5);
+  });
+
   it.each([
     ['dana@shop.co.il', 'an e-mail address'],
     ['dana@shop', 'a phone number'],

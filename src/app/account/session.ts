@@ -6,7 +6,7 @@ import { retryOutages } from '../frame/api/at-last';
 import { Loading } from '../frame/api/loading';
 import { isOutage, outageText } from '../frame/api/outage';
 import { alertFailure } from '../frame/api/tell-failure';
-import type { RequestError } from '../frame/api/types';
+import type { ApiOptions, RequestError } from '../frame/api/types';
 import { Config } from '../frame/config/config';
 import { pathOf, withParams } from '../frame/config/start-address';
 import { MDesign } from '../frame/dialogs/m-design';
@@ -266,8 +266,7 @@ export class Session {
     const { token: appToken, service } = this.notifications.data;
     const data = { username, password, recaptchaHash, ...(appToken && { service, appToken }) };
     try {
-      const url = 'retailers/:rid/sessions';
-      const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, { hideError: true });
+      const answer = await this.requestSession('retailers/:rid/sessions', data, { hideError: true });
       return this.handleLoginResponse(answer, username);
     } catch (error) {
       if (isHelpOffered(error)) alertFailure(this.events, error);
@@ -278,8 +277,7 @@ export class Session {
 
   /** Logs in with a token from a link, or with a one-time code. */
   async loginWithToken(data: TokenLogin): Promise<SessionResponse> {
-    const url = '/retailers/:rid/sessions/token';
-    const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data });
+    const answer = await this.requestSession('/retailers/:rid/sessions/token', data);
     return this.handleLoginResponse(answer, answer.email);
   }
 
@@ -465,6 +463,17 @@ export class Session {
   private clearShopperData(...owners: Owner[]): void {
     removeStoredData('shopper', 'returning', ...owners);
     this.events.emit('session.forgotten');
+  }
+
+  /**
+   * Returns the response to a login. Removes its token if somebody else has logged in before it arrives, because they
+   * would go on in this shopper's account.
+   */
+  private async requestSession(url: string, data: object, options?: ApiOptions): Promise<SessionResponse> {
+    const before = this.getUserLoginData()?.uid;
+    const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, options);
+    const now = this.getUserLoginData()?.uid;
+    return now && ![before, answer.userId].includes(now) ? { ...answer, token: '' } : answer;
   }
 
   private handleLoginResponse(answer: SessionResponse, email?: string): SessionResponse {
