@@ -28,6 +28,7 @@ export class FirstLogin {
     { email, password }: { email: string; password: string },
     recaptchaHash?: string | null,
   ): Promise<T | undefined> {
+    const before = this.session.getUserLoginData()?.uid;
     let answer: T | undefined;
     let refusal: unknown;
     try {
@@ -39,6 +40,8 @@ export class FirstLogin {
       refusal = failure;
     }
     this.halfwayEmail = email;
+    // They would go on in the new shopper's account.
+    if (this.session.getUserLoginData()?.uid !== before) throw new Error('Somebody else has logged in meanwhile');
     let isUntold = false;
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {
