@@ -17,7 +17,7 @@ const today = (times: TimeSlot[], more = {}) => ({ date: '', day: 1, isToday: tr
  */
 function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: number; answer?: object } = {}) {
   localStorage.setItem('zentaroModeToggle', '1');
-  const setBranchArea = vi.fn();
+  const [setAreaOfOrder, setBranchArea] = [vi.fn(), vi.fn()];
   const dialog = vi.fn(() => Promise.resolve(answer));
   const settings = {
     mobileExpressDelivery: '{"isActive":true}',
@@ -40,6 +40,7 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
         useValue: {
           retailer: { settings },
           branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
+          setAreaOfOrder,
           setBranchArea,
           setLocalStorageItem: (key: string, value: unknown) => localStorage.setItem(key, String(value)),
         },
@@ -47,7 +48,7 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
       { provide: MDesign, useValue: { dialog } },
     ],
   });
-  return { dialog, express: TestBed.inject(ExpressDelivery), setBranchArea };
+  return { dialog, express: TestBed.inject(ExpressDelivery), setAreaOfOrder, setBranchArea };
 }
 
 describe('express delivery in the slot picker', () => {
@@ -101,14 +102,14 @@ describe('express delivery in the slot picker', () => {
 
   it('is replaced by scheduled delivery when the shopper chooses a delivery day', async () => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
-    const { express, setBranchArea } = create();
-    const offer = express.findOffer([today([slot])], { id: 7, name: 'Here', deliveryTypeId: 1 })!;
+    const { express, setAreaOfOrder, setBranchArea } = create();
+    const area = { id: 7, name: 'Here', deliveryTypeId: 1 } as const;
+    const offer = express.findOffer([today([slot])], area)!;
     await offer.choose();
     offer.leave();
-    expect(setBranchArea.mock.calls).toEqual([
-      [9, 'Fast', true],
-      [7, 'Here', true],
-    ]);
+    expect(setBranchArea.mock.calls).toEqual([[9, 'Fast', true]]);
+    // The retailer may have added this area since the app started.
+    expect(setAreaOfOrder.mock.calls).toEqual([[area]]);
     expect(localStorage.getItem('zentaroModeToggle')).toBe('1');
     vi.useRealTimers();
   });

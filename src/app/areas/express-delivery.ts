@@ -70,7 +70,7 @@ export class ExpressDelivery {
       choose: () => this.switchToExpress(),
       leave: () => {
         this.delivery.setMode(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
-        this.chosen.setBranchArea(area.id, area.name, true);
+        this.chosen.setAreaOfOrder(area);
       },
     };
   }
