@@ -1,6 +1,7 @@
 import { normalizeFields } from '../frame/api/answer-form';
 import { listenForInAppMessage } from '../frame/shell/in-app-message';
 import { tryParseUrl } from '../frame/url';
+import { openEmptyWindow } from '../frame/widgets/empty-window';
 import type { PaymentFinish } from './types';
 
 /** A page on which the shopper adds a card or pays. */
@@ -18,6 +19,11 @@ export interface PaymentPage {
  */
 export class PageClosed extends Error {}
 
+interface Dialogs {
+  mayGoOn: (until?: Promise<unknown>) => Promise<boolean>;
+  alertBlocked: () => Promise<void>;
+}
+
 /** Calls the handler with every finish message of the page, until the returned function is called. */
 export function listenForFinish({ finish, from }: PaymentPage, handler: (message: PaymentFinish) => void): () => void {
   const listener = ({ data, origin }: MessageEvent) => {
@@ -34,11 +40,12 @@ export function listenForFinish({ finish, from }: PaymentPage, handler: (message
  *
  * `mayGoOn` has to open a dialog that asks the shopper whether to go on with the payment. It is called if the browser
  * has blocked the pop-up, or if the shopper taps the web shop's window, because this hides the pop-up behind it. When
- * `until` settles, the dialog is no longer needed and has to close.
+ * `until` settles, the dialog is no longer needed and has to close. `alertBlocked` is called if the browser then opens
+ * no pop-up either.
  */
 export async function showInWindow(
   page: PaymentPage,
-  mayGoOn: (until?: Promise<unknown>) => Promise<boolean>,
+  { mayGoOn, alertBlocked }: Dialogs,
   opened?: Window,
 ): Promise<PaymentFinish | undefined> {
   const browser = globalThis.nativeShell?.inAppBrowser?.open(page.url, '_blank');
@@ -46,10 +53,13 @@ export async function showInWindow(
     const isTrusted = (url: string) => isOriginOf(page.from, tryParseUrl(url)?.origin ?? 'null');
     return normalizeFields((await listenForInAppMessage(browser, isTrusted)) as PaymentFinish | undefined);
   }
-  const open = () => window.open(page.url, '_blank', POPUP_SIZE);
-  const popup = opened ?? open() ?? ((await mayGoOn()) ? open() : null);
+  let popup = opened ?? openEmptyWindow(POPUP_SIZE);
+  if (!popup && (await mayGoOn())) {
+    popup = openEmptyWindow(POPUP_SIZE);
+    if (!popup) await alertBlocked();
+  }
   if (!popup) return undefined;
-  if (opened) opened.location.href = page.url;
+  popup.location.href = page.url;
   let isAsked = false;
   // Asks the shopper whether to bring the hidden pop-up back to the front or to close it.
   const askToReturn = async () => {

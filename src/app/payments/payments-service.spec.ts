@@ -232,6 +232,18 @@ describe('a payment page in a new window', () => {
     expect(end).toMatchObject(isWanted ? { value: { paymentToken: 't' } } : { error: new Error('canceled') });
   });
 
+  it('doesn’t replace the shop in a browser that has only one window, and an alert says so', async () => {
+    vi.spyOn(window, 'open').mockReturnValue(window);
+    const { payments, alert } = setUp({ retailer: WINDOW });
+    document.body.textContent = 'Shop';
+    const end = watch(TestBed.inject(WaitingWindow).openDuring(() => payments.payWithCreditCard({})));
+    await soon();
+    expect(document.body.textContent).toBe('Shop');
+    expect(new Set(vi.mocked(window.open).mock.calls.map(([url]) => url))).toEqual(new Set(['']));
+    expect(alert).toHaveBeenCalledWith(expect.stringContaining('another browser'));
+    expect(end.error).toEqual(new Error('canceled'));
+  });
+
   it('can still send its result just after it has closed', async () => {
     const opened = popup();
     vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);

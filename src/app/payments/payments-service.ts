@@ -18,6 +18,8 @@ import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
+const NO_WINDOW = 'The next page needs a new window. Please allow pop-up windows, or open our shop in another browser.';
+
 /**
  * Opens the pages on which shoppers add a card or pay. Never log the URLs and the results of these pages, because they
  * may contain tokens and card data.
@@ -178,8 +180,11 @@ export class PaymentsService {
 
   private showInWindow(page: PaymentPage): Promise<PaymentFinish | undefined> {
     const content = 'The next page opens in a new window.';
-    const mayGoOn = (until?: Promise<unknown>) => this.design.confirm({ content, ok: 'Continue', until });
-    return showInWindow(page, mayGoOn, this.waiting.takeWindow());
+    const dialogs = {
+      mayGoOn: (until?: Promise<unknown>) => this.design.confirm({ content, ok: 'Continue', until }),
+      alertBlocked: () => this.design.alert(NO_WINDOW),
+    };
+    return showInWindow(page, dialogs, this.waiting.takeWindow());
   }
 
   /** Shows the page in a dialog. Returns its finish message, or undefined if the shopper closes the dialog first. */

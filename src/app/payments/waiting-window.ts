@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Events } from '../frame/events';
 import { translate } from '../frame/filters/translate';
+import { openEmptyWindow } from '../frame/widgets/empty-window';
 import { POPUP_SIZE } from './finish-message';
 
 /**
@@ -10,7 +11,7 @@ import { POPUP_SIZE } from './finish-message';
  */
 @Injectable({ providedIn: 'root' })
 export class WaitingWindow {
-  private popup?: Window | null;
+  private popup?: Window;
 
   constructor() {
     const close = () => this.closeWindow();
@@ -25,7 +26,7 @@ export class WaitingWindow {
   openDuring<T>(work: () => Promise<T>): Promise<T> {
     if (!globalThis.nativeShell) {
       const [top, left] = [screen.height / 3 - 300, screen.width / 2 - 300];
-      this.popup = window.open('', '_blank', `${POPUP_SIZE},top=${top},left=${left}`);
+      this.popup = openEmptyWindow(`${POPUP_SIZE},top=${top},left=${left}`);
       if (this.popup) this.popup.document.body.textContent = translate('Loading...');
     }
     return work().finally(() => this.closeWindow());
@@ -38,7 +39,7 @@ export class WaitingWindow {
   takeWindow(): Window | undefined {
     const { popup } = this;
     this.popup = undefined;
-    return popup ?? undefined;
+    return popup;
   }
 
   private closeWindow(): void {

@@ -3,6 +3,7 @@ import { PrintRecipe, STYLE } from './print-recipe/print-recipe';
 import type { Recipe } from './recipe';
 import { loadWithRetries } from '../../frame/later';
 import { quietly } from '../../frame/quietly';
+import { openEmptyWindow } from '../../frame/widgets/empty-window';
 
 /**
  * Prints recipes, and saves them as pictures. A recipe may come from another site, so its texts must never be used as
@@ -17,7 +18,7 @@ export class RecipePaper {
    * Prints the recipe from a small window. Call this directly when the shopper taps, or the browser blocks the window.
    */
   async print(recipe: Recipe): Promise<void> {
-    const paper = window.open('', '', 'width=300,height=300');
+    const paper = openEmptyWindow('width=300,height=300');
     if (!paper) return;
     const { head, body } = paper.document;
     const style = paper.document.createElement('style');
