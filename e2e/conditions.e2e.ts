@@ -1,3 +1,4 @@
+import { continueInOtherBranch } from './area-dialog.ts';
 import { FULL, cartContents, expect, test } from './shop.ts';
 
 const BLOCKED = `for (const name of ['localStorage', 'sessionStorage'])
@@ -18,6 +19,22 @@ test.describe('if the browser’s storage is faulty', () => {
       await expect(page.locator('qv-product-tile').first()).toBeVisible();
     });
   }
+
+  test.describe('and the shop asks new visitors for their area', () => {
+    test.use({ settings: { chooseAreaOnEnterSite: true } });
+
+    for (const [name, script] of Object.entries({ blocked: BLOCKED, full: FULL })) {
+      test(`visitors are asked only once (${name} storage)`, async ({ page }) => {
+        await page.addInitScript(script);
+        await page.goto('/categories/100/products');
+        await page.getByRole('dialog').getByRole('combobox').fill('Haifa');
+        await page.getByRole('option', { name: 'Haifa' }).click();
+        await continueInOtherBranch(page);
+        await expect(page.locator('qv-product-tile').first()).toBeVisible();
+        await expect(page.getByRole('dialog')).toHaveCount(0);
+      });
+    }
+  });
 });
 
 test('a product is saved in the cart even if a Wi-Fi login page answers the first request', async ({ page, demo }) => {
