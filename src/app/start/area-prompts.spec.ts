@@ -13,12 +13,16 @@ import { Config } from '../frame/config/config';
 import { MDesign } from '../frame/dialogs/m-design';
 import { Events } from '../frame/events';
 import { Destination } from '../frame/routing/destination';
+import { wait } from '../frame/wait';
 import { OrderEdit } from '../orders/edit/order-edit';
 import { AreaPrompts } from './area-prompts';
 
 const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
 
-it('removes the first added product again if the shopper closes the area dialog without a choice', async () => {
+it.each([
+  ['is removed again if the shopper closes the area dialog without a choice', true],
+  ['stays in the cart without an area dialog if all branches are closed', false],
+])('the first added product %s', async (_, isOnline) => {
   const cart = { lines: {} as Record<string, CartLine>, removeLines: vi.fn(async () => undefined) };
   const show = vi.fn(async () => undefined);
   TestBed.configureTestingModule({
@@ -26,7 +30,8 @@ it('removes the first added product again if the shopper closes the area dialog 
       provide(Cart, cart),
       provide(ChooseAreaDialog, { show }),
       provide(ChosenArea, { branch: { id: 1 }, chooseAreaEvent: CHOOSE_AREA_EVENT.CART_ACTIVITY }),
-      provide(Config, { multiRetailers: { is: false } }),
+      provide(Config, { multiRetailers: { is: false }, retailer: { branches: [{ id: 1, isOnline }] } }),
+      provide(Session, { getUserLoginData: () => undefined }),
       ...[Destination, MDesign, OrderEdit, UpcomingDelivery].map(each => provide(each, {})),
     ],
   });
@@ -39,8 +44,9 @@ it('removes the first added product again if the shopper closes the area dialog 
   TestBed.inject(AreaPrompts).askWithFirstProductIfWanted(Promise.resolve(false));
   put('membership', CART_LINE_TYPES.REGISTER_LOYALTY);
   const milk = put('milk', CART_LINE_TYPES.PRODUCT);
-  await vi.waitFor(() => expect(cart.removeLines).toHaveBeenCalledWith([milk], true));
-  expect(show).toHaveBeenCalledTimes(1);
+  await wait(50);
+  await vi.waitFor(() => expect(cart.removeLines.mock.calls).toEqual(isOnline ? [[[milk], true]] : []));
+  expect(show).toHaveBeenCalledTimes(isOnline ? 1 : 0);
 });
 
 it.each<[string, string, object, unknown[]]>([

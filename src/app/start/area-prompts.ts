@@ -97,9 +97,9 @@ export class AreaPrompts {
    */
   private async openAreaDialog(allowClosing: boolean, area?: GivenArea): Promise<boolean> {
     // There may be no area to choose, because all branches are closed today, or because they are for organisations, and
-    // the shopper still has to log in. A dialog that can't be closed would lock them out.
+    // the shopper still has to log in. The dialog would say that nobody delivers to their city, and might lock them out.
     const { chosen, config } = this;
-    if (!allowClosing && chosen.branch && !config.multiRetailers.is && !this.openBranches.length) return false;
+    if (chosen.branch && !config.multiRetailers.is && !this.openBranches.length) return false;
     // Loads the content of the dialog at the same time as `ChooseAreaDialog`, because a new visitor has to wait for
     // both.
     quietly<unknown>(loadChooseArea(config.advancedAreaAvailabilityEnabled));
