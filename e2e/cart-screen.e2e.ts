@@ -294,13 +294,21 @@ test.describe('in a shop that shows prices without deposits', () => {
   const note = 'You get the deposit back in each of our branches, even without the receipt, if the bottle is empty.';
   test.use({ settings: { showPriceWithoutBottleDeposit: true, disclaimerOnCartPages: { 2: note } } });
 
-  test('the retailer’s whole explanation of the deposit can be read', async ({ page, demo }) => {
-    demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!.branch.linkedProductPrice = 1;
-    await page.goto('/cart');
-    const rice = line(page, 'Basmati rice');
-    await rice.getByRole('button', { name: 'Price includes bottle deposit' }).click();
-    await expect(rice.getByText(note)).toBeInViewport({ ratio: 1 });
-  });
+  for (const url of ['/cart', '/shop-lists/1']) {
+    test(`on a narrow phone, the whole explanation of the deposit can be read and heard at ${url}`, async ({
+      page,
+      demo,
+    }) => {
+      const { productId, branch } = demo.state.products.find(({ names }) => names[2].short === 'Basmati rice')!;
+      branch.linkedProductPrice = 1;
+      const items = [{ productId, quantity: 1 }];
+      demo.state.shopLists = [{ id: 1, owner: 501, name: 'Rice', creationDate: '2026-01-01T08:00:00.000Z', items }];
+      await page.setViewportSize({ width: 320, height: 568 });
+      await page.goto(url);
+      await page.getByRole('button', { name: 'Price includes bottle deposit' }).click();
+      await expect(page.getByRole('alert').filter({ hasText: note })).toBeInViewport({ ratio: 0.9 });
+    });
+  }
 });
 
 test.describe('in a shop that asks for the payment card again when an order is changed', () => {

@@ -9,6 +9,8 @@ export function showBottleDepositDisclaimer(event: Event, productId: number | st
     const isWanted = disclaimer.id === `bottle_disclaimer_${productId}`;
     disclaimer.classList.toggle('active', isWanted && !disclaimer.classList.contains('active'));
   }
+  // The product may be right below the screen's header.
+  document.querySelector('.bottle-deposit-disclaimer.active .bubble')?.scrollIntoView({ block: 'nearest' });
   document.addEventListener('click', closeUnlessOwnButton, { capture: true, once: true });
 }
 
