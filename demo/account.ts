@@ -151,8 +151,8 @@ export function accountRoutes(api: Routes, state: State): void {
     },
   );
 
-  for (const [path, key, cards] of [
-    ['removecard', 'cardId', 'creditCards'],
+  for (const [path, key, ...lists] of [
+    ['removecard', 'cardId', 'creditCards', 'ebtCards'],
     ['removepaypalaccount', 'accountId', 'paypalAccounts'],
   ] as const) {
     api.delete(
@@ -161,7 +161,9 @@ export function accountRoutes(api: Routes, state: State): void {
       (request, reply) => {
         const user = requireShopper(state, request, reply);
         if (!user) return reply;
-        Object.assign(user, { [cards]: user[cards]?.filter(({ id }) => id !== request.body[key]) });
+        for (const list of lists) {
+          Object.assign(user, { [list]: user[list]?.filter(({ id }) => id !== request.body[key]) });
+        }
         return {};
       },
     );

@@ -151,6 +151,13 @@ test('“Next” shows an error if the typed promo code is unknown', async ({ pa
   await expect(page).toHaveURL(/summary$/);
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await expect(page.locator('promo-code')).toContainText('A friend brings a friend');
+
+  const remove = page.locator('promo-code').getByRole('button', { name: 'Remove' });
+  await remove.click();
+  await expect(page.locator('promo-code').getByRole('button', { name: 'Add' })).toBeFocused();
+  await type(code, 'friend');
+  await code.press('Enter');
+  await expect(nextButton(page)).toBeFocused();
   await nextButton(page).click();
   const sent = page.waitForRequest(/_checkout\b/);
   await page.getByRole('button', { name: 'Place order' }).click();
@@ -245,18 +252,21 @@ test.describe('in a shop with several payment methods', () => {
     await page.getByRole('radio', { name: 'EBT' }).click();
     await nextButton(page).click();
     await expect(page.getByText('Please enter EBT SNAP or EBT cash amount')).toBeVisible();
-    const snap = page.getByLabel('Amount to pay').first();
+    const snap = page.getByRole('group', { name: 'EBT SNAP' }).getByLabel('Amount to pay');
     await expect(snap).toBeFocused();
     await type(snap, '500');
     await expect(page.getByText('The amount is higher than what is eligible')).toBeVisible();
     await type(snap, '100');
     await expect(page.getByText('The amount is higher than what is eligible')).toBeHidden();
     await expect(page.locator('ebt-payment .total')).toContainText('₪50.90');
-    const cash = page.getByLabel('Amount to pay').last();
+    const cash = page.getByRole('group', { name: 'EBT cash' }).getByLabel('Amount to pay');
     await type(cash, '60');
     await expect(cash).toHaveAttribute('aria-invalid', 'true');
     await expect(snap).toHaveAttribute('aria-invalid', 'false');
     await type(cash, '0');
+    await page.getByRole('button', { name: 'Remove', exact: true }).click();
+    await page.getByRole('button', { name: 'Remove card' }).click();
+    await expect(page.getByRole('button', { name: 'Add EBT card' })).toBeFocused();
 
     await page.getByRole('radio', { name: 'Tav Plus', exact: true }).click();
     const number = page.getByLabel('Please enter your voucher number');

@@ -8,6 +8,7 @@ import { FILTERS } from '../../frame/filters/filters';
 import { type Names, name } from '../../frame/filters/name';
 import { nextPaint } from '../../frame/painted';
 import { task } from '../../frame/task';
+import { prepareRemoval } from '../../frame/widgets/move-up';
 import type { ValidationResult } from '../../checkout/types';
 import type { InvitePromotion, PaymentDetails } from '../types';
 
@@ -20,11 +21,11 @@ const FIELD = '#promo_code';
   template: `
     @if (details().invitePromotion; as promotion) {
       <p class="notice success">
-        <span>
+        <span role="alert">
           <b>{{ promotion.promoCode }}</b>
           {{ promotionName(promotion) }}
         </span>
-        <button type="button" class="link" (click)="details().invitePromotion = undefined">
+        <button type="button" class="link" (click)="removePromotion()">
           {{ 'Remove' | translate }}
         </button>
       </p>
@@ -121,6 +122,12 @@ export class PromoCode {
     return this.promoCodeErr && !isRead ? { selector: FIELD } : undefined;
   }
 
+  protected removePromotion(): void {
+    // Not the field, because a phone would open its keyboard.
+    prepareRemoval('promo-code .button');
+    this.details().invitePromotion = undefined;
+  }
+
   protected addPromoCode(): Promise<void> {
     return (this.adding = this.lookUp());
   }
@@ -138,6 +145,8 @@ export class PromoCode {
         { fireAndForgot: true },
       );
       const { names: description, promotionId, inviteId } = promotion;
+      // Moves the focus to the step's main button, so that another Enter continues instead of removing the promotion.
+      if (document.activeElement?.closest('promo-code')) prepareRemoval('footer .button');
       this.details().invitePromotion = { description, promoCode, promotionId, inviteId };
       this.promoCode = '';
     } catch (failure) {

@@ -13,6 +13,7 @@ import { Events } from '../../../frame/events';
 import { roundCurrency } from '../../../frame/filters/currency';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
+import { prepareRemoval } from '../../../frame/widgets/move-up';
 import { Orders } from '../../../orders/orders';
 import type { Order } from '../../../orders/types';
 import type { ValidationResult } from '../../../checkout/types';
@@ -114,6 +115,7 @@ export class EbtPayment implements OnInit {
     this.isBusy = true;
     try {
       await this.stored.addEBTCard();
+      prepareRemoval();
       preselectStored(this.details(), this.user);
     } finally {
       this.isBusy = false;
@@ -124,6 +126,7 @@ export class EbtPayment implements OnInit {
     const isSure = await this.design.confirm({ content: 'Are you sure?', ok: 'Remove card', cancel: 'Cancel' });
     if (!isSure) return;
     await this.stored.removeCard(id);
+    prepareRemoval();
     preselectStored(this.details(), this.user);
   }
 
