@@ -237,13 +237,18 @@ test('“Next product” opens the next product of the search results', async ({
   await expect(page.getByRole('button', { name: 'Next product' })).toBeEnabled();
 });
 
-test('a tap on the badge of a special explains the special', async ({ page }) => {
+test('a tap on the badge of a special explains the special, and Escape closes only the explanation', async ({
+  page,
+}) => {
   await page.goto('/categories/110/products');
   await page.locator('qv-product-tile a').first().click();
   const badge = page.locator('.similar qv-promotion').first();
   await expect(page.locator(`#${await badge.getAttribute('id')}`)).toHaveCount(2);
   await badge.getByRole('button').click();
   await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('qv-promotion-tooltip')).toBeHidden();
+  await expect(badge.getByRole('button')).toBeFocused();
 });
 
 test('a product’s nutrition table has a column for each size, with space between the columns', async ({

@@ -33,8 +33,8 @@ import { SpecialText } from './special-text';
     '[attr.aria-label]': 'tag(specials()[current])',
     '(toggle)': 'reopenOrEmitClosed($event)',
     // If the tooltip closes within half a second, `reopenOrEmitClosed` opens it again, because the shopper has probably
-    // tapped twice. After Escape it has to stay closed, so this clears `shownAt`.
-    '(keydown.escape)': 'shownAt = undefined',
+    // tapped twice. After Escape it has to stay closed, so this clears `shownAt`. A dialog around the tooltip stays open.
+    '(keydown.escape)': 'shownAt = undefined; $event.stopPropagation()',
     '(click)': '$event.stopPropagation()',
   },
 })
