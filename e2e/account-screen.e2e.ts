@@ -319,6 +319,7 @@ test('deleting the account requires a captcha, a code sent by email, and the typ
   await boxes.first().focus();
   await page.keyboard.type(code);
   await next.click();
+  await expect(page.getByRole('heading', { name: 'Delete your account' })).toBeFocused();
   await page.getByLabel('Type CONFIRM').fill('confirm');
   await expect(next).toBeDisabled();
   await page.getByLabel('Type CONFIRM').fill('CONFIRM');

@@ -249,7 +249,7 @@ test('a filter for the whole shop can be removed from a single product list', as
   const dialog = page.getByRole('dialog').last();
   await dialog.getByRole('checkbox', { name: 'Organic' }).first().click();
   await dialog.getByRole('button', { name: 'Filter entire store' }).click();
-  await expect(dialog).toContainText('The entire store is now filtered by');
+  await expect(dialog.getByRole('heading', { name: 'The entire store is now filtered by' })).toBeFocused();
   await dialog.getByRole('button', { name: 'Continue shopping' }).click();
   await page.getByRole('button', { name: 'Show results' }).click();
   await expect(page.locator('.tools')).toContainText('Organic');

@@ -1,10 +1,11 @@
-import { Component, OnDestroy, OnInit, inject, viewChild } from '@angular/core';
+import { Component, Injector, OnDestroy, OnInit, inject, viewChild } from '@angular/core';
 import { FormsModule, NgForm } from '@angular/forms';
 import type { RequestError } from '../../../frame/api/types';
 import { Retailer } from '../../../frame/config/retailer';
 import { OpenDialog } from '../../../frame/dialogs/open-dialog';
 import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { TranslatePipe, translate } from '../../../frame/filters/translate';
+import { focusHeading } from '../../../frame/widgets/focus-heading';
 import { Captcha } from '../../captcha/captcha';
 import { QvCaptcha } from '../../captcha/qv-captcha';
 import { CodeBoxes } from '../../code-boxes/code-boxes';
@@ -29,6 +30,7 @@ const LOCKED_MS = 60_000;
 export class AccountDeletionCtrl implements OnInit, OnDestroy {
   private readonly captcha = inject(QvCaptcha);
   private readonly dialog = inject(OpenDialog);
+  private readonly injector = inject(Injector);
   private readonly retailer = inject(Retailer);
   private readonly service = inject(AccountDeletionSrv);
   private readonly user = inject(User);
@@ -143,6 +145,7 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
   }
 
   private async runStep(step: () => Promise<unknown>): Promise<void> {
+    const before = this.view;
     this.isInProgress = true;
     try {
       await step();
@@ -150,6 +153,10 @@ export class AccountDeletionCtrl implements OnInit, OnDestroy {
       this.view = 'error';
     } finally {
       this.isInProgress = false;
+    }
+    // The boxes for the code set the focus themselves.
+    if (before && this.view !== before && this.view !== 'authentication') {
+      focusHeading(this.injector, 'account-deletion');
     }
   }
 }

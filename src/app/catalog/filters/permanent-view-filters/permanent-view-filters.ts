@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, Injector, inject, input } from '@angular/core';
 import { Session } from '../../../account/session';
 import { DeliveryMode } from '../../../areas/delivery-mode';
 import { Config } from '../../../frame/config/config';
@@ -7,6 +7,7 @@ import { QvDialog } from '../../../frame/dialogs/qv-dialog/qv-dialog';
 import { FILTERS } from '../../../frame/filters/filters';
 import { QvIcon } from '../../../frame/icons/icon';
 import { task } from '../../../frame/task';
+import { focusHeading } from '../../../frame/widgets/focus-heading';
 import { LoadFailed } from '../../../frame/widgets/load-failed';
 import { PermanentFilters } from '../../../product/permanent-filters';
 import type { FilterGroup, PagedGroups } from '../permanent-filters-groups';
@@ -33,6 +34,7 @@ export class PermanentViewFiltersCtrl {
   private readonly config = inject(Config);
   private readonly delivery = inject(DeliveryMode);
   private readonly filters = inject(PermanentFilters);
+  private readonly injector = inject(Injector);
   protected readonly dialog = inject(OpenDialog);
   private readonly tags = inject(QvProductTags);
   private readonly session = inject(Session);
@@ -73,7 +75,13 @@ export class PermanentViewFiltersCtrl {
     await Promise.all([this.filters.addProductTagsFilters(ids, true), wait(SAVING_MS)]);
     this.saved = true;
     if (!ids.length) this.dialog.cancel();
+    else focusHeading(this.injector, 'qv-permanent-view-filters .store');
   });
+
+  protected goBackToFilters(): void {
+    this.saved = false;
+    focusHeading(this.injector, 'qv-permanent-view-filters');
+  }
 
   protected clearAll(): void {
     for (const id of this.selectedProductTags) if (!isTagLocked(id, this.delivery)) this.selectedProductTags.delete(id);
