@@ -208,7 +208,7 @@ test('a payment card that the shopper deletes disappears, even if the response g
   await clickButton(page, 'Delete 4242');
   await clickButton(page, 'Delete');
   await expect(page.getByText('4242')).toHaveCount(0);
-  await expect(page.getByText('1881')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Delete 1881' })).toBeFocused();
   expect(shopper(demo).creditCards).toEqual([cards[1]]);
 
   await page.route(/removecard/, async route => {

@@ -1,4 +1,4 @@
-import { Component, Injector, inject, input } from '@angular/core';
+import { Component, ElementRef, Injector, inject, input } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import type { PaymentMethodName } from '../../payments/methods';
 import { Api } from '../../frame/api/api';
@@ -8,6 +8,7 @@ import { TranslatePipe, translate } from '../../frame/filters/translate';
 import { CreditCardNamePipe } from '../../frame/filters/words';
 import { QvIcon } from '../../frame/icons/icon';
 import { loadOrAlert } from '../../frame/later';
+import { nextPaint } from '../../frame/painted';
 import { quietly } from '../../frame/quietly';
 import { task } from '../../frame/task';
 import { IconButton } from '../../frame/widgets/icon-button';
@@ -32,6 +33,7 @@ export class PaymentMethods {
   private readonly chosen = inject(ChosenArea);
   private readonly config = inject(Config);
   private readonly design = inject(MDesign);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
   private readonly users = inject(User);
   /** Loaded when the shopper first adds or removes a card. */
@@ -98,6 +100,10 @@ export class PaymentMethods {
     } finally {
       this.removing.delete(item);
     }
+    await nextPaint();
+    // The tapped button had the focus, and is gone.
+    if (document.activeElement !== document.body) return;
+    this.element.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
   }
 
   private async loadStoredCardsService(): Promise<StoredCards> {
