@@ -154,6 +154,7 @@ test('“Next” shows an error if the typed promo code is unknown', async ({ pa
 
   const remove = page.locator('promo-code').getByRole('button', { name: 'Remove' });
   await remove.click();
+  // On a phone, the field would open the keyboard.
   await expect(page.locator('promo-code').getByRole('button', { name: 'Add' })).toBeFocused();
   await type(code, 'friend');
   await code.press('Enter');

@@ -18,8 +18,10 @@ async function focusNextControl(next?: string): Promise<void> {
   const focused = document.activeElement;
   if (!focused || focused === document.body) return;
   const screen = focused.closest('#main, [role=dialog]') ?? document;
+  // On a touch screen, a field for text would open the keyboard.
+  const fields = matchMedia('(hover: hover)').matches ? 'input' : '[type=checkbox], [type=radio]';
   const controls = () =>
-    [...screen.querySelectorAll<HTMLElement>('button:enabled, input:enabled, a[href]')].filter(
+    [...screen.querySelectorAll<HTMLElement>(`button:enabled, :is(${fields}):enabled, a[href]`)].filter(
       each => each.tabIndex >= 0 && each.offsetParent,
     );
   const before = controls().filter(each => each.compareDocumentPosition(focused) & Node.DOCUMENT_POSITION_FOLLOWING);

@@ -123,8 +123,7 @@ export class PromoCode {
   }
 
   protected removePromotion(): void {
-    // Not the field, because a phone would open its keyboard.
-    prepareRemoval('promo-code .button');
+    prepareRemoval();
     this.details().invitePromotion = undefined;
   }
 
