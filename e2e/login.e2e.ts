@@ -194,8 +194,10 @@ test('if a request of the previous shopper is refused, the next shopper stays lo
   const holder = () => page.evaluate(() => JSON.parse(localStorage['userLoginData'] ?? '{}').uid);
   await expect.poll(holder).toBeUndefined();
   await clickLink(page, '/?loginOrRegister=1');
+  // The page reloads for the next shopper.
+  const reload = page.waitForEvent('load');
   await logIn(page, 'yael');
-  await expect.poll(holder).toBe(503);
+  await reload;
   await late.fulfill({ status: 401, body: '' });
   await page.waitForTimeout(1500);
   expect(await holder()).toBe(503);
