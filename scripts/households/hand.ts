@@ -393,6 +393,8 @@ export class Hand {
     await logOut(device);
     if (await isLoggedIn(device)) return;
     await clearStorage(device, area);
+    // Only the old device knew which products a pickup point hadn't accepted.
+    this.household.recordLossOfRemoved(device);
     for (const each of this.household.tabsOf(device)) this.household.wants.recordReplacement(each);
     device.isBorrowed = area === ELSEWHERE;
     if (device.isBorrowed) await this.openNeighboursCart(device);

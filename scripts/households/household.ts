@@ -141,6 +141,14 @@ export class Household {
     for (const name of this.wants.names) if (!this.isInCartOrOrder(name)) this.removedByLimit.add(name);
   }
 
+  /** Records that the products that a pickup point didn't accept may not come back into the cart. */
+  recordLossOfRemoved(device: Device): void {
+    this.recordPossibleLoss(
+      device,
+      [...this.removedByLimit].filter(name => !this.isInCartOrOrder(name)),
+    );
+  }
+
   /** Returns the products and their quantities as one sorted text. Weighed products have no quantity in it. */
   listAsText(amounts: Amounts): string {
     const texts = amounts.map(([name, amount]) => (this.held.isWeighed(name) ? name : `${amount} ${name}`));
@@ -175,8 +183,7 @@ export class Household {
     if (kind === 'cancelled') return;
     const { device, total } = press;
     // Once the shopper has ordered without these products, the shop doesn't restore them any more.
-    const removed = [...this.removedByLimit].filter(name => !this.isInCartOrOrder(name));
-    if (kind === 'placed') this.recordPossibleLoss(device, removed);
+    if (kind === 'placed') this.recordLossOfRemoved(device);
     const isShared = this.devices.some(other => other !== device && Date.now() - other.changed < AT_ONCE);
     if (!isShared && (press.lines ?? lines) !== lines) {
       this.fault(`${what}, but the ${device.name} showed ${press.lines || 'nothing'}`);
