@@ -175,7 +175,8 @@ test('texts in the retailer’s colours lie on the background for which the reta
     homeComponents.find(({ names }) => names[2].title === title)!,
   );
   const colours = { backgroundColor: '#0a7a4b', mainColor: '#fff' };
-  await serveComponents(page, [{ ...specials, ...colours, isTitleAsItem: true }, links]);
+  const redLinks = { ...links, items: [{ ...links.items[0], mainColor: '#f00' }] };
+  await serveComponents(page, [{ ...specials, ...colours, isTitleAsItem: true }, redLinks]);
   await page.goto('/');
   const title = page.getByRole('listitem').filter({ has: page.getByRole('heading', { name: 'This week’s specials' }) });
   await expect(title).toHaveCSS('background-color', 'rgba(0, 0, 0, 0)');
@@ -185,8 +186,9 @@ test('texts in the retailer’s colours lie on the background for which the reta
     return y + height;
   };
   expect(await bottom('b')).toBeLessThan(await bottom('img'));
-  // A long text begins above the shade on the picture, where only the edge of its letters makes it legible.
-  await expect(link.locator('b')).not.toHaveCSS('text-shadow', 'none');
+  // A long text begins above the shade on the picture, where only the edge of its letters makes it legible. Behind a red
+  // text, the shade is white, so the edge has to be white, too.
+  await expect(link.locator('b')).toHaveCSS('text-shadow', /^color\(srgb 1 1 1\)/);
 });
 
 test('if the content of the home screen fails to load, “Retry” loads it', async ({ page, demo }) => {
