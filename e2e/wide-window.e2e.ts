@@ -14,6 +14,16 @@ test('a wide window has the navigation, the cart and the login at its top', asyn
   await expect(page.getByRole('dialog').getByLabel('Password')).toBeVisible();
 });
 
+test('large text in the navigation of a wide window isn’t cut off', async ({ page }) => {
+  await page.addInitScript(() =>
+    addEventListener('DOMContentLoaded', () => (document.documentElement.style.fontSize = '200%')),
+  );
+  await page.goto('/');
+  const label = page.locator('#footer').getByText('Specials');
+  await expect(label).toHaveCSS('font-size', '28px');
+  expect((await label.boundingBox())!.height).toBeGreaterThan(28);
+});
+
 test('a row shows as many products as fit into it', async ({ page }) => {
   const columns = async (place: string) => {
     const tiles = page.locator(`${place} qv-product-tile`);
