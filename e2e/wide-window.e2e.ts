@@ -42,6 +42,15 @@ test('in a wide window, the banner of a tag isn’t cropped', async ({ page }) =
   await expect(page.locator('.banner img').last()).toHaveCSS('object-fit', 'contain');
 });
 
+test('the products of a tag don’t move up when a flat banner has loaded', async ({ page }) => {
+  const body = '<svg xmlns="http://www.w3.org/2000/svg" width="800" height="100"/>';
+  await page.route('**/barbecue.jpg', route => route.fulfill({ contentType: 'image/svg+xml', body }));
+  await page.goto('/product-tags/20/products');
+  const banner = page.locator('.banner img').last();
+  await expect(banner).toHaveJSProperty('naturalHeight', 100);
+  await expect(banner).toHaveJSProperty('clientHeight', 240);
+});
+
 test('in a wide window, the checkout shows the ordered products beside the form', async ({ page, demo }) => {
   await shopWithRice(page, demo);
   const { id } = demo.state.products.find(({ names }) => names[2].short === 'Tomatoes')!;
