@@ -7,6 +7,7 @@ import {
   failPricing,
   nextButton,
   openCheckout,
+  openPaymentStep,
   shopWithRice,
   chooseMorningSlot,
   test,
@@ -54,6 +55,22 @@ test('after a look at the cart, the checkout continues at the same step', async 
   await page.getByRole('button', { name: /^Checkout/ }).click();
   await expect(page).toHaveURL(/checkout\/before$/);
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
+});
+
+test('if a phone’s browser enlarges the page to 200%, the total and “Exit” are still within the window', async ({
+  page,
+  demo,
+}) => {
+  await page.setViewportSize({ width: 195, height: 422 });
+  await openPaymentStep(page, demo);
+  await page.getByText('Call me').click();
+  await nextButton(page).click();
+  const sum = page.locator('summary-total dd');
+  await sum.scrollIntoViewIfNeeded();
+  const { x, width } = (await sum.boundingBox())!;
+  expect(x + width).toBeLessThan(195);
+  await page.getByRole('button', { name: 'Exit' }).click();
+  await expect(page).toHaveURL(/\/cart$/);
 });
 
 test('a screen reader announces that the chosen day has no delivery times', async ({ page, demo }) => {

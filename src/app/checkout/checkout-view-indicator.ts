@@ -99,6 +99,13 @@ import { IMAGES_PATHS } from '../frame/images';
         opacity: 0;
       }
     }
+
+    /* On a phone whose browser enlarges the page, the other steps would cover the button that leaves the checkout. */
+    @container (width < 128px) {
+      :host(:not(.active)) {
+        display: none;
+      }
+    }
   `,
 })
 export class CheckoutViewIndicator {
