@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test';
 import { continueInOtherBranch } from './area-dialog.ts';
 import { FULL, cartContents, expect, test } from './shop.ts';
 
@@ -34,6 +35,47 @@ test.describe('if the browser’s storage is faulty', () => {
         await expect(page.getByRole('dialog')).toHaveCount(0);
       });
     }
+  });
+});
+
+test.describe('if the browser’s storage is full for a while', () => {
+  const read = (page: Page) => page.evaluate(() => localStorage.getItem('text'));
+
+  test.beforeEach(async ({ page }) => {
+    // The storage refuses the text until `isFree` is stored, ten minutes later.
+    await page.addInitScript(() => {
+      const { setItem } = Storage.prototype;
+      Storage.prototype.setItem = function (key, value) {
+        if (key === 'text' && !localStorage['isFree']) throw new DOMException('full', 'QuotaExceededError');
+        setItem.call(this, key, value);
+      };
+      const { now } = Date;
+      Date.now = () => now() + (localStorage['isFree'] ? 600_000 : 0);
+    });
+    await page.goto('/');
+    await page.evaluate(() => localStorage.setItem('text', 'old'));
+  });
+
+  test('a reload keeps a value that another tab has stored meanwhile', async ({ page }) => {
+    await page.reload();
+    expect(await read(page)).toBe('old');
+    await page.evaluate(() => addEventListener('pagehide', () => Object.assign(localStorage, { text: 'new' })));
+    await page.reload();
+    expect(await read(page)).toBe('new');
+  });
+
+  test('a value from before a link opened the mail app doesn’t come back later', async ({ page }) => {
+    await page.evaluate(() => {
+      dispatchEvent(new Event('beforeunload'));
+      history.pushState({ position: 1 }, '', '/specials');
+      localStorage.removeItem('text');
+      localStorage['isFree'] = true;
+    });
+    await page.reload();
+    await page.evaluate(() => history.back());
+    await expect(page).toHaveURL('/');
+    await page.reload();
+    expect(await read(page)).toBeNull();
   });
 });
 
