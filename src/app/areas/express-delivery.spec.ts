@@ -11,11 +11,18 @@ import { ExpressDelivery, findOpenExpress } from './express-delivery';
 const slot = { id: 5, type: 5, newFrom: '2026-03-02T10:00:00.000Z', newTo: '2026-03-02T12:00:00.000Z' } as TimeSlot;
 const today = (times: TimeSlot[], more = {}) => ({ date: '', day: 1, isToday: true, times, ...more }) as SlotDay;
 
+interface Start {
+  wrong?: number;
+  lines?: number;
+  answer?: object;
+  areas?: object[];
+}
+
 /**
  * Sets up a shopper in scheduled mode. Their cart has `lines` products, of which express delivery doesn't accept
  * `wrong`. Dialogs return `answer`.
  */
-function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: number; answer?: object } = {}) {
+function create({ wrong = 0, lines = 1, answer, areas }: Start = {}) {
   localStorage.setItem('zentaroModeToggle', '1');
   const [setAreaOfOrder, setBranchArea] = [vi.fn(), vi.fn()];
   const dialog = vi.fn(() => Promise.resolve(answer));
@@ -39,7 +46,7 @@ function create({ wrong = 0, lines = 1, answer }: { wrong?: number; lines?: numb
         provide,
         useValue: {
           retailer: { settings },
-          branch: { foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
+          branch: { areas, foundExpressDeliveryArea: { id: 9, name: 'Fast' } },
           setAreaOfOrder,
           setBranchArea,
           setLocalStorageItem: (key: string, value: unknown) => localStorage.setItem(key, String(value)),
@@ -100,16 +107,19 @@ describe('express delivery in the slot picker', () => {
     vi.useRealTimers();
   });
 
-  it('is replaced by scheduled delivery when the shopper chooses a delivery day', async () => {
+  it.each([
+    ['the area of the order', 7],
+    ['the area from before express delivery, if the retailer has just added that of the order', 10],
+  ])('is replaced by scheduled delivery in %s when the shopper chooses a delivery day', async (_, knownId) => {
     vi.useFakeTimers({ now, toFake: ['Date'] });
-    const { express, setAreaOfOrder, setBranchArea } = create();
-    const area = { id: 7, name: 'Here', deliveryTypeId: 1 } as const;
+    const [before, area] = [6, 7].map(id => ({ id, name: 'Here', deliveryTypeId: 1 }) as const);
+    const { express, setAreaOfOrder, setBranchArea } = create({ areas: [before, { id: knownId }] });
     const offer = express.findOffer([today([slot])], area)!;
     await offer.choose();
-    offer.leave();
     expect(setBranchArea.mock.calls).toEqual([[9, 'Fast', true]]);
-    // The retailer may have added this area since the app started.
-    expect(setAreaOfOrder.mock.calls).toEqual([[area]]);
+    Object.assign(localStorage, { zentaroBranchAreaId: 9, zentaroAreaLeftForExpress: '9 6' });
+    offer.leave();
+    expect(setAreaOfOrder.mock.calls).toEqual([[knownId === area.id ? area : before]]);
     expect(localStorage.getItem('zentaroModeToggle')).toBe('1');
     vi.useRealTimers();
   });

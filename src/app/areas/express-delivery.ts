@@ -69,8 +69,13 @@ export class ExpressDelivery {
       isWanted: isExpress,
       choose: () => this.switchToExpress(),
       leave: () => {
+        // The retailer may have added the area since the app started. Then the app doesn't know it yet, and returns to
+        // the area from before express delivery. Otherwise, the next cart would have the fee for express delivery.
+        const areas = this.chosen.branch?.areas ?? [];
+        const isKnown = areas.some(({ id }) => id === area.id);
+        const before = areas.find(({ id }) => id === this.delivery.areaIdBeforeExpress);
         this.delivery.setMode(DELIVERY_MODE_TOGGLE.SCHEDULED_DELIVERY_PICKUP);
-        this.chosen.setAreaOfOrder(area);
+        this.chosen.setAreaOfOrder((!isKnown && before) || area);
       },
     };
   }
