@@ -37,6 +37,23 @@ test('a double tap opens a section of the account, and doesn’t close it again'
   await expect(address).toHaveAttribute('aria-expanded', 'false');
 });
 
+test('holding Enter on “Delete” asks whether to delete the card, and doesn’t confirm it', async ({ page, demo }) => {
+  demo.state.shoppers.find(({ id }) => id === 501)!.creditCards = [{ id: 1, lastFourDigits: '4242' }];
+  await logIn(page, demo);
+  await page.goto('/account');
+  await page.getByRole('button', { name: 'Payment' }).click();
+  await page.getByRole('button', { name: 'Delete 4242' }).focus();
+  await page.keyboard.down('Enter');
+  const confirm = page.getByRole('button', { name: 'Delete', exact: true });
+  await expect(confirm).toBeFocused();
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await page.waitForTimeout(500);
+  await expect(confirm).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('4242')).toHaveCount(0);
+});
+
 test('a guest who taps “My lists” and at once “Specials” isn’t asked to log in', async ({ page }) => {
   await page.goto('/about');
   const footer = page.locator('#footer');

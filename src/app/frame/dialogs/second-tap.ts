@@ -36,3 +36,17 @@ function isQuickTap({ detail, pointerType, timeStamp, clientX, clientY }: Pointe
 }
 
 document.addEventListener('click', blockQuickTap, { capture: true });
+
+/** Where the key that is being held was pressed. */
+let heldOn: EventTarget | null;
+
+/**
+ * Ignores a held Enter key after the focus has moved. Otherwise, the key would also click what gets the focus, for
+ * example "Delete" in a dialog, and then the next row.
+ */
+const blockHeldEnter = (event: KeyboardEvent) => {
+  if (!event.repeat) heldOn = event.target;
+  else if (event.key === 'Enter' && event.target !== heldOn) event.preventDefault();
+};
+
+document.addEventListener('keydown', blockHeldEnter, { capture: true });
