@@ -249,6 +249,13 @@ test('a tap on the badge of a special explains the special, and Escape closes on
   await page.keyboard.press('Escape');
   await expect(page.locator('qv-promotion-tooltip')).toBeHidden();
   await expect(badge.getByRole('button')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await expect(page.locator('qv-promotion-tooltip :focus')).toHaveCount(0);
+  await page.waitForTimeout(500);
+  await page.keyboard.press('Escape');
+  await expect(page.locator('qv-promotion-tooltip')).toBeHidden();
+  await expect(badge).toBeVisible();
 });
 
 test('a product’s nutrition table has a column for each size, with space between the columns', async ({

@@ -72,7 +72,8 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
   let stopListening: (() => void) | undefined;
   if (options.escapeToClose ?? true) {
     ref.keydownEvents.subscribe(event => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      // If the explanation of a special is open above the dialog, Escape closes only that. The browser does it.
+      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector('[popover]')) return;
       event.preventDefault();
       cancel();
     });
