@@ -306,7 +306,10 @@ test.describe('in a shop that shows prices without deposits', () => {
       await page.setViewportSize({ width: 320, height: 568 });
       await page.goto(url);
       await page.getByRole('button', { name: 'Price includes bottle deposit' }).click();
-      await expect(page.getByRole('alert').filter({ hasText: note })).toBeInViewport({ ratio: 0.9 });
+      const explanation = page.getByRole('alert').filter({ hasText: note });
+      await expect(explanation).toBeInViewport({ ratio: 0.9 });
+      // Fails if a title covers the first line of the text.
+      await explanation.click({ trial: true, position: { x: 20, y: 12 }, timeout: 5000 });
     });
   }
 });
