@@ -116,6 +116,7 @@ test('the focus stays in a product’s dialog when a stepper opens there', async
   await tile(page, 'Fresh milk 1%').getByRole('button', { name: 'Add' }).click();
   await tile(page, 'Fresh milk 3%').getByRole('link').click();
   const related = page.getByRole('dialog').locator('qv-product-tile', { hasText: 'Fresh milk 1%' });
+  await expect(page.locator('[role=dialog] :focus')).toBeVisible();
   // Unlike `click()`, this doesn't focus the button, like a tap in Safari.
   await related.getByRole('button', { name: '1 Edit' }).dispatchEvent('click');
   await expect(related.getByRole('button', { name: 'Increase the amount' })).toBeFocused();

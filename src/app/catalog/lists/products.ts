@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Cart } from '../../cart/cart';
 import type { AddOptions } from '../../cart/events';
+import { nextPaint } from '../../frame/painted';
 import type { Product } from '../../product/product';
 import type { CartLine } from '../../cart/types';
 import { TagClauses } from '../filters/tag-clauses';
@@ -16,26 +17,25 @@ export class ProductsEditContext {
 
   constructor(private readonly cart: Cart) {}
 
-  /** Opens or closes the stepper on a product's tile. The "+" button of an opened stepper gets the focus. */
-  toggleView(product: Product): void {
-    const tapped = document.activeElement as HTMLElement | null;
-    // The same product may have a stepper elsewhere, for example behind a dialog. In Safari, a tapped button doesn't
-    // get the focus, but its dialog does.
-    const tile = tapped?.closest('qv-product-tile, [role=dialog]') ?? document;
-    tapped?.blur();
+  /**
+   * Opens or closes the stepper on a product's tile. The "+" button of an opened stepper gets the focus. The same
+   * product may have another tile elsewhere, for example behind a dialog.
+   */
+  toggleView(product: Product, tile: HTMLElement): void {
+    (document.activeElement as HTMLElement | null)?.blur();
     const isOpen = !product.editState;
     if (this.open) this.open.editState = false;
     this.open = product;
     product.editState = isOpen;
     if (!isOpen) return;
     const plus = `#line_quantity_${product.id} .product-action.action-increase`;
-    setTimeout(() => tile.querySelector<HTMLElement>(plus)?.focus({ preventScroll: true }));
+    void nextPaint().then(() => tile.querySelector<HTMLElement>(plus)?.focus({ preventScroll: true }));
   }
 
-  addProduct(product: Product, options?: AddOptions): void {
+  addProduct(product: Product, options: AddOptions, tile: HTMLElement): void {
     this.cart.addProduct(product, options);
     product.editState = false;
-    this.toggleView(product);
+    this.toggleView(product, tile);
   }
 
   changeIsCaseMode(product: Product, mode: boolean): void {

@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input } from '@angular/core';
+import { Component, ElementRef, OnInit, inject, input } from '@angular/core';
 import { Cart } from '../../../cart/cart';
 import type { Product } from '../../../product/product';
 import type { CartLine } from '../../../cart/types';
@@ -43,6 +43,7 @@ export class QvProductTile implements OnInit {
   private readonly productDialog = inject(ProductDialog);
   private readonly permanentFilters = inject(PermanentFilters);
   protected readonly config = inject(Config);
+  protected readonly tile = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   readonly product = input.required<Product>();
   /** Shared by all tiles of the list. */
@@ -132,7 +133,7 @@ export class QvProductTile implements OnInit {
 
   protected addToCart(): void {
     const product = this.product();
-    this.productsContext().addProduct(product, this.listContext);
+    this.productsContext().addProduct(product, this.listContext, this.tile);
     void this.cart.removeOOS(product);
   }
 }
