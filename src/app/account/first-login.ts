@@ -18,7 +18,7 @@ export class FirstLogin {
 
   /**
    * Calls `make`, which creates an account or sets a password, and then logs in with that password. If a step fails,
-   * shows the failure and rejects.
+   * shows the failure and rejects. Rejects with undefined if somebody else has begun to log in meanwhile.
    *
    * An earlier attempt may have created the account already, although its response was lost or its login failed. The
    * back end then refuses to create the account again. In this case, only logs in, and returns undefined.
@@ -28,7 +28,7 @@ export class FirstLogin {
     { email, password }: { email: string; password: string },
     recaptchaHash?: string | null,
   ): Promise<T | undefined> {
-    const before = this.session.getUserLoginData()?.uid;
+    const number = ++this.session.loginCount;
     let answer: T | undefined;
     let refusal: unknown;
     try {
@@ -40,8 +40,8 @@ export class FirstLogin {
       refusal = failure;
     }
     this.halfwayEmail = email;
-    // They would go on in the new shopper's account.
-    if (this.session.getUserLoginData()?.uid !== before) throw new Error('Somebody else has logged in meanwhile');
+    // Somebody else has begun to log in. They would go on in the new shopper's account.
+    if (number !== this.session.loginCount) throw undefined;
     let isUntold = false;
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {

@@ -19,6 +19,7 @@ it.each([
     login: async () => (login = { uid: 5 }),
     getUserLoginData: () => login,
     holdBackReload: () => reload,
+    loginCount: 0,
   };
   const request = () => (isDone ? Promise.resolve({ userId: 5 }) : Promise.reject({ response: { error: 'Taken' } }));
   TestBed.configureTestingModule({
@@ -69,6 +70,7 @@ it('logs the shopper in if they register again because the first response was lo
           login,
           getUserLoginData: () => (knowsPassword ? { uid: 5 } : undefined),
           holdBackReload: () => vi.fn(),
+          loginCount: 0,
         },
       },
     ],

@@ -27,15 +27,21 @@ describe('logging in', () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
-  it('fails if another shopper has logged in before the response arrives', async () => {
-    const { logIn, request, session } = account;
-    let answer!: (session: object) => void;
-    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
-    const late = session.login('maya@shop.example', 'secret');
-    await logIn();
-    answer({ userId: 6, token: 't6' });
-    await expect(late).rejects.toMatchObject({ userId: 6 });
-    expect(session.getUserLoginData()?.uid).toBe(5);
+  it.each([
+    ['before', ['maya', 'dana']],
+    ['after', ['dana', 'maya']],
+  ])('has no effect if its response arrives %s that of a later login', async (_, order) => {
+    const { alert, request, session } = account;
+    const answers: Record<string, (session: object) => void> = {};
+    request.mockImplementation(({ data }) => new Promise(resolve => (answers[data.username] = resolve)));
+    const [first, next] = ['maya', 'dana'].map(name => session.login(name, 'secret'));
+    const isGivenUp = expect(first).rejects.toBeUndefined();
+    for (const name of order) {
+      answers[name]({ userId: name === 'dana' ? 5 : 6, token: name });
+      await vi.advanceTimersByTimeAsync(0);
+    }
+    await Promise.all([isGivenUp, next]);
+    expect([session.getUserLoginData()?.uid, alert.mock.calls]).toEqual([5, []]);
   });
 
   it.each([

@@ -112,6 +112,8 @@ export class Session {
   private isSigningOn = false;
   /** Whether the shopper is being logged in by a link. If so, the next request that fails shows no alert. */
   isSSOLoginInProgress = false;
+  /** How many logins and registrations have begun on this page. If a later one has begun, earlier ones don't log in. */
+  loginCount = 0;
   /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;
   /**
@@ -269,6 +271,7 @@ export class Session {
       const answer = await this.requestSession('retailers/:rid/sessions', data, { hideError: true });
       return this.handleLoginResponse(answer, username);
     } catch (error) {
+      if (!error) throw error;
       if (isHelpOffered(error)) alertFailure(this.events, error);
       else void tell(getFailureText(error));
       throw error;
@@ -466,14 +469,14 @@ export class Session {
   }
 
   /**
-   * Returns the response to a login. Removes its token if somebody else has logged in before it arrives, because they
-   * would go on in this shopper's account.
+   * Returns the response to a login. Rejects with undefined if a later login has begun meanwhile, because the next
+   * shopper would go on in this shopper's account.
    */
   private async requestSession(url: string, data: object, options?: ApiOptions): Promise<SessionResponse> {
-    const before = this.getUserLoginData()?.uid;
+    const number = ++this.loginCount;
     const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, options);
-    const now = this.getUserLoginData()?.uid;
-    return now && ![before, answer.userId].includes(now) ? { ...answer, token: '' } : answer;
+    if (number !== this.loginCount) throw undefined;
+    return answer;
   }
 
   private handleLoginResponse(answer: SessionResponse, email?: string): SessionResponse {

@@ -134,7 +134,7 @@ export class UserMigrationCtrl implements OnInit, OnDestroy {
         this.currentStep = 'migrateSuccess';
       } catch (failure) {
         this.captcha.resetCaptchas();
-        const { response } = failure as RequestError;
+        const { response } = (failure ?? {}) as Partial<RequestError>;
         this.showSaveCaptcha ||= response?.status === 'captcha_required';
         this.showFormError = response?.status !== 'captcha_required';
         this.passwordError = response?.error ?? '';
