@@ -13,7 +13,7 @@ function create(
   session: () => Promise<unknown>,
   login: () => Promise<unknown> = async () => granted,
 ) {
-  const calls = { alert: vi.fn(), setUserLoginData: vi.fn(), request: vi.fn(session) };
+  const calls = { alert: vi.fn(), setUserLoginData: vi.fn(), request: vi.fn(session), loginCount: 0 };
   const api = async () => ({ email: 'dana@greenbasket.example' });
   const plugin = { login, api, getLoginStatus: async () => statuses.shift() };
   TestBed.configureTestingModule({
@@ -68,5 +68,15 @@ describe('logging in with Facebook', () => {
     const { facebook, alert } = create([], async () => null, cancel);
     await expect(facebook.login()).rejects.toBeUndefined();
     expect(alert).not.toHaveBeenCalled();
+  });
+
+  it('doesn’t log the shopper in if somebody else has begun to log in meanwhile', async () => {
+    const answer = async () => {
+      TestBed.inject(Session).loginCount++;
+      return { userId: 5, token: 't' };
+    };
+    const { facebook, alert, setUserLoginData } = create([connected], answer);
+    await expect(facebook.login()).rejects.toBeUndefined();
+    expect([...alert.mock.calls, ...setUserLoginData.mock.calls]).toEqual([]);
   });
 });

@@ -60,12 +60,15 @@ export class Facebook {
   }
 
   private async logInToShop(access_token: string, email?: string): Promise<void> {
+    const number = ++this.session.loginCount;
     const url = 'retailers/:rid/sessions/facebook';
     const answer = await this.api
       .request<SessionResponse>({ method: 'POST', url, data: { access_token } }, { hideError: true })
       .catch(({ response }: RequestError) => {
         throw new Error(response?.error);
       });
+    // Somebody else has begun to log in, so this shopper has given up their login.
+    if (number !== this.session.loginCount) throw { errorCode: CANCELLED };
     if (!answer?.token) throw new Error('Unknown facebook login error');
     this.session.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
   }
