@@ -103,7 +103,7 @@ export abstract class CodeLogin {
       if (!this.destroyRef.destroyed && views.current === current) {
         // After an outage, it is unknown whether the code was right.
         if (isOutage(failure)) this.problem = requestErrorText(failure as RequestError);
-        else this.handleRefusal(failure);
+        else if (failure) this.handleRefusal(failure);
       }
     }
     this.isSending = false;
