@@ -160,6 +160,17 @@ test('the phone’s “back” button closes a dialog, even on the first screen 
   await expect(suggestions).toBeHidden();
 });
 
+test('Escape closes a dialog in browsers without `CloseWatcher`, also if a password manager has added a popover', async ({
+  page,
+}) => {
+  await page.addInitScript(() => Reflect.deleteProperty(window, 'CloseWatcher'));
+  await page.goto('/specials?externalCart=999,1');
+  await expect(dialog(page)).toBeVisible();
+  await page.evaluate(() => document.body.append(Object.assign(document.createElement('div'), { popover: 'manual' })));
+  await page.keyboard.press('Escape');
+  await expect(dialog(page)).toHaveCount(0);
+});
+
 test('the Tab key moves the focus only inside an open dialog', async ({ page }) => {
   await page.goto('/specials');
   await page.getByRole('heading', { level: 1 }).click();

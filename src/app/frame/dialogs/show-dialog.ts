@@ -73,7 +73,7 @@ export function showDialog(injector: Injector, component: Type<unknown>, dialog:
   if (options.escapeToClose ?? true) {
     ref.keydownEvents.subscribe(event => {
       // If the explanation of a special is open above the dialog, Escape closes only that. The browser does it.
-      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector('[popover]')) return;
+      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector('qv-promotion-tooltip')) return;
       event.preventDefault();
       cancel();
     });
