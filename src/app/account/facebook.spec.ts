@@ -70,13 +70,17 @@ describe('logging in with Facebook', () => {
     expect(alert).not.toHaveBeenCalled();
   });
 
-  it('doesn’t log the shopper in if somebody else has begun to log in meanwhile', async () => {
-    const answer = async () => {
-      TestBed.inject(Session).loginCount++;
-      return { userId: 5, token: 't' };
-    };
-    const { facebook, alert, setUserLoginData } = create([connected], answer);
-    await expect(facebook.login()).rejects.toBeUndefined();
-    expect([...alert.mock.calls, ...setUserLoginData.mock.calls]).toEqual([]);
-  });
+  it.each(['Facebook', 'the shop'])(
+    'has no effect if somebody else begins to log in before %s responds',
+    async late => {
+      const answerOf = (name: string, answer: object) => async () => {
+        if (name === late) TestBed.inject(Session).loginCount++;
+        return answer;
+      };
+      const session = answerOf('the shop', { userId: 5, token: 't' });
+      const { facebook, alert, setUserLoginData } = create([connected], session, answerOf('Facebook', granted));
+      await expect(facebook.login()).rejects.toBeUndefined();
+      expect([...alert.mock.calls, ...setUserLoginData.mock.calls]).toEqual([]);
+    },
+  );
 });

@@ -35,9 +35,10 @@ export class Facebook {
    * shows nothing and rejects with undefined.
    */
   async login(): Promise<void> {
+    const number = ++this.session.loginCount;
     try {
       const { email, accessToken } = await this.logInToFacebook(this.shell!.facebook!);
-      await this.logInToShop(accessToken, email);
+      await this.logInToShop(number, accessToken, email);
     } catch (error) {
       const { errorCode, errorMessage, message } = error as FacebookFailure;
       if (Number(errorCode) === CANCELLED) throw undefined;
@@ -59,8 +60,7 @@ export class Facebook {
     throw new Error('Not connected');
   }
 
-  private async logInToShop(access_token: string, email?: string): Promise<void> {
-    const number = ++this.session.loginCount;
+  private async logInToShop(number: number, access_token: string, email?: string): Promise<void> {
     const url = 'retailers/:rid/sessions/facebook';
     const answer = await this.api
       .request<SessionResponse>({ method: 'POST', url, data: { access_token } }, { hideError: true })
