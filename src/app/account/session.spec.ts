@@ -223,6 +223,19 @@ it.each([
   expect([...seen, kept()]).toEqual(tokens);
 });
 
+it('after an outage, a link doesn’t try again to log a shopper in who is logging in by hand', async () => {
+  const { request, session } = account;
+  request.mockRejectedValueOnce({ statusCode: 0 });
+  const linked = session.logInFromLink({ userId: 5, token: 'link' });
+  let answer!: (session: object) => void;
+  request.mockReturnValue(new Promise(resolve => (answer = resolve)));
+  const typed = session.login('dana@shop.example', 'secret');
+  await vi.advanceTimersByTimeAsync(5000);
+  answer({ userId: 5, token: 't5', isPolicyApproved: true });
+  await Promise.all([typed, linked]);
+  expect([session.storedLogin?.token, session.isSSOLoginInProgress]).toEqual(['t5', false]);
+});
+
 it.each([
   ['the next login of the same shopper keeps the stored data', 5, 'theirs'],
   ['the login of another shopper removes the stored data', 6, null],

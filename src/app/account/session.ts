@@ -293,14 +293,18 @@ export class Session {
     // be paying in one.
     if (Number(login.userId) !== this.getUserLoginData()?.uid) this.endLogin();
     this.isSigningOn = true;
+    let number = this.loginCount;
     const ask = () => {
       this.isSSOLoginInProgress = true;
+      number++;
       return this.loginWithToken(login);
     };
-    // Limits the time for further attempts, because other code is waiting for this login.
+    // Limits the time for further attempts, because other code is waiting for this login. Also ends them if the shopper
+    // has begun to log in by hand, because that login would have no effect otherwise.
     const end = Date.now() + SIGN_ON_MS;
-    const done = retryOutages(ask, () => Date.now() < end).then(() => void (this.isSSOLoginInProgress = false));
-    return (this.signingOn = done.catch(() => undefined).finally(() => (this.isSigningOn = false)));
+    const isWanted = () => Date.now() < end && number === this.loginCount;
+    const done = retryOutages(ask, isWanted).catch(() => undefined);
+    return (this.signingOn = done.then(() => void (this.isSigningOn = this.isSSOLoginInProgress = false)));
   }
 
   async generateOtpCode(
