@@ -10,3 +10,13 @@ it('doesn’t log a new shopper in if somebody else has begun to log in before t
   await expect(TestBed.inject(FirstLogin).runAndLogIn(create, shopper)).rejects.toBeUndefined();
   expect(session.login).not.toHaveBeenCalled();
 });
+
+it('logs a new shopper in who registers again before the first response has arrived', async () => {
+  const session = { login: vi.fn(async () => ({})), loginCount: 0 };
+  TestBed.configureTestingModule({ providers: [{ provide: Session, useValue: session }] });
+  const shopper = { email: 'noa@shop.example', password: 'secret1' };
+  const register = (create: () => Promise<unknown>) => TestBed.inject(FirstLogin).runAndLogIn(create, shopper);
+  void register(() => new Promise(() => undefined));
+  await register(() => Promise.reject({ statusCode: 409, response: { error: 'This email already exists' } }));
+  expect(session.login).toHaveBeenCalledOnce();
+});

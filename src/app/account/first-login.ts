@@ -11,8 +11,8 @@ export class FirstLogin {
   private readonly session = inject(Session);
 
   /**
-   * E-mail address of the last attempt that has failed halfway. The account or password may exist already, because
-   * perhaps only the response was lost, or only the login failed.
+   * E-mail address of the last attempt that has failed halfway, or that is still in progress. The account or password
+   * may exist already, because perhaps only the response is missing, or only the login failed.
    */
   private halfwayEmail?: string;
 
@@ -20,7 +20,7 @@ export class FirstLogin {
    * Calls `make`, which creates an account or sets a password, and then logs in with that password. If a step fails,
    * shows the failure and rejects. Rejects with undefined if somebody else has begun to log in meanwhile.
    *
-   * An earlier attempt may have created the account already, although its response was lost or its login failed. The
+   * An earlier attempt may have created the account already, although its response is missing or its login failed. The
    * back end then refuses to create the account again. In this case, only logs in, and returns undefined.
    */
   async runAndLogIn<T>(
@@ -29,14 +29,18 @@ export class FirstLogin {
     recaptchaHash?: string | null,
   ): Promise<T | undefined> {
     const number = ++this.session.loginCount;
+    const before = this.halfwayEmail;
+    this.halfwayEmail = email;
     let answer: T | undefined;
     let refusal: unknown;
     try {
       answer = await make();
     } catch (failure) {
-      if (isOutage(failure)) this.halfwayEmail = email;
-      const mayBeMade = !isOutage(failure) && this.halfwayEmail === email;
-      if (!mayBeMade) this.showAndThrow(failure);
+      if (isOutage(failure)) this.showAndThrow(failure);
+      if (before !== email) {
+        this.halfwayEmail = before;
+        this.showAndThrow(failure);
+      }
       refusal = failure;
     }
     this.halfwayEmail = email;
