@@ -247,9 +247,10 @@ test('a tap on the badge of a special explains the special, and Escape closes on
   await badge.getByRole('button').click();
   await expect(page.locator('qv-promotion-tooltip')).toBeVisible();
   await page.keyboard.press('Escape');
-  await expect(page.locator('qv-promotion-tooltip')).toBeHidden();
+  await expect(page.locator('qv-promotion-tooltip')).toHaveCount(0);
   await expect(badge.getByRole('button')).toBeFocused();
   await page.keyboard.press('Enter');
+  await expect(page.locator('qv-promotion-tooltip .close')).toBeFocused();
   await page.keyboard.press('Tab');
   await expect(page.locator('qv-promotion-tooltip :focus')).toHaveCount(0);
   await page.waitForTimeout(500);
