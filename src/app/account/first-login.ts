@@ -43,7 +43,6 @@ export class FirstLogin {
       }
       refusal = failure;
     }
-    this.halfwayEmail = email;
     // Somebody else has begun to log in. They would go on in the new shopper's account.
     if (number !== this.session.loginCount) throw undefined;
     let isUntold = false;
