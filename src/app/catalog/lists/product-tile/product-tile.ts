@@ -4,7 +4,6 @@ import type { Product } from '../../../product/product';
 import type { CartLine } from '../../../cart/types';
 import { Config } from '../../../frame/config/config';
 import { FILTERS } from '../../../frame/filters/filters';
-import { PlainTextPipe } from '../../../frame/filters/plain-text';
 import { QvIcon } from '../../../frame/icons/icon';
 import { quietly } from '../../../frame/quietly';
 import { opensElsewhere } from '../../../frame/routing/links';
@@ -28,7 +27,7 @@ import { isShowOutOfStock } from '../../../cart/stock';
  */
 @Component({
   selector: 'qv-product-tile',
-  imports: [FILTERS, PlainTextPipe, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, SpecialTerms],
+  imports: [FILTERS, PRODUCT_PARTS, ProductMainTagPipe, QvIcon, SpecialTerms],
   templateUrl: './product-tile.html',
   styleUrl: './product-tile.scss',
   host: {
