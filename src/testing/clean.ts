@@ -15,16 +15,21 @@ vi.waitFor = (check, options = 10_000) => waitFor(check, options);
 
 beforeAll(() => loadTexts(EnLanguage));
 
-// Stops the timers that the tests of a file leave behind. Otherwise, one could fire when the DOM is already gone, and
-// the whole run would fail.
+// Stops the timers that the tests of a file leave behind, and lets no more begin. Otherwise, one could fire when the DOM
+// is already gone, and the whole run would fail.
 const timers: ReturnType<typeof setTimeout>[] = [];
 const start = globalThis.setTimeout;
+let ended = false;
 globalThis.setTimeout = Object.assign((...args: Parameters<typeof start>) => {
   const timer = start(...args);
-  timers.push(timer);
+  if (ended) clearTimeout(timer);
+  else timers.push(timer);
   return timer;
 }, start);
-afterAll(() => timers.forEach(clearTimeout));
+afterAll(() => {
+  ended = true;
+  timers.forEach(clearTimeout);
+});
 
 // Removes everything that an earlier test has stored.
 beforeEach(() => {
