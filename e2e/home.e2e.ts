@@ -108,7 +108,8 @@ test('the arrow keys move the focus between the tiles of a carousel', async ({ p
   const [strip, after] = [block(page, 'This week’s specials'), block(page, 'Fresh from the field')];
   const tile = strip.locator('qv-special-tile .open');
   const press = page.keyboard.press.bind(page.keyboard);
-  await expect(tile.nth(2)).toBeAttached();
+  // The tiles that are out of sight are drawn a second later.
+  await expect(tile.nth(3)).toBeAttached();
   await tile.first().focus();
   await press('ArrowRight');
   await press('ArrowRight');
