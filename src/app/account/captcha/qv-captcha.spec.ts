@@ -15,3 +15,15 @@ it('returns the latest token of a solved captcha, and ignores the tokens of clos
   captcha.setToken('form', 'second');
   expect(sent()).toBe('second');
 });
+
+it('loading a captcha fails if its script doesn’t get ready in time, but works if it gets ready later', async () => {
+  vi.useFakeTimers();
+  qv.captcha = { script: 'captcha.js', siteKey: 'key' };
+  const captcha = TestBed.inject(QvCaptcha);
+  const failure = expect(captcha.load('form')).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await failure;
+  globalThis.grecaptcha = { render: () => 0 };
+  globalThis.qvCaptchaListener!();
+  await expect(captcha.load('form')).resolves.toBe(grecaptcha);
+});

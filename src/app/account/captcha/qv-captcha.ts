@@ -32,6 +32,8 @@ interface Guarded {
 }
 
 const FAILURES_ALLOWED = 3;
+/** How long to wait for the provider's script, in milliseconds. */
+const PATIENCE = 30_000;
 
 /** Decides when a form needs a captcha, and stores the tokens of solved captchas. */
 @Injectable({ providedIn: 'root' })
@@ -89,9 +91,13 @@ export class QvCaptcha {
       url.searchParams.set('render', 'explicit');
       globalThis.qvCaptchaListener = () => {
         resolve(grecaptcha!);
+        // If the script has become ready too late, the next call needn't load it again.
+        this.script = Promise.resolve(grecaptcha!);
         this.events.emit('qvCaptcha.event', { captchaId, widgetId: null, action: 'load' });
       };
       loadScript(url.href).catch(reject);
+      // The script loads further files. If one of them fails, there is no error.
+      setTimeout(reject, PATIENCE, new Error('The captcha isn’t ready'));
     }).catch(error => {
       this.script = undefined;
       throw error;
