@@ -1,12 +1,16 @@
 import { NgZone, Renderer2, RendererFactory2, inject } from '@angular/core';
 
-/** The `<font>` element that the browser's translation has put in place of a text. */
+/** The `<font>` element or the text that the browser's translation has put in place of a text. */
 const translations = new WeakMap<Node, ChildNode>();
+/** For each translation, the text in whose place it is. */
+const originals = new WeakMap<Node, Node>();
+/** The nodes that Angular has removed since the last call of `noteTranslations`. */
+const removedByAngular = new Set<Node>();
 
 /**
- * Keeps a page up to date that the browser translates. The browser replaces each text with a `<font>` element. Angular
- * would go on changing the replaced text, so that shoppers would still read the old prices. Puts the text back before
- * Angular changes it, and the browser then translates it again.
+ * Keeps a page up to date that the browser translates. The browser replaces each text with a `<font>` element, or with
+ * another text. Angular would go on changing the replaced text, so that shoppers would still read the old prices. Puts
+ * the text back before Angular changes it, and the browser then translates it again.
  */
 export function updateTranslatedTexts(): void {
   // Outside Angular's zone, because Angular would otherwise check all templates once more after each of its changes.
@@ -23,6 +27,7 @@ export function updateTranslatedTexts(): void {
   };
   shared.removeChild = function (parent, child, ...more) {
     putBack(child);
+    if (child instanceof Text) removedByAngular.add(child);
     removeChild.call(this, parent, child, ...more);
   };
   shared.insertBefore = function (parent, child, next, ...more) {
@@ -32,16 +37,37 @@ export function updateTranslatedTexts(): void {
 }
 
 function noteTranslations(changes: MutationRecord[]): void {
-  const added = new Set<Node | null>();
-  for (const { addedNodes, removedNodes, previousSibling, nextSibling } of changes) {
-    if (addedNodes[0]?.nodeName === 'FONT') added.add(addedNodes[0]);
-    if (!(removedNodes[0] instanceof Text)) continue;
-    const translation = [addedNodes[0], previousSibling, nextSibling].find(node => added.delete(node));
-    if (translation) translations.set(removedNodes[0], translation as HTMLElement);
+  /** Elements that were added before their text was removed. */
+  const fonts = new Set<Node | null>();
+  /** For each parent, texts that were removed before their translation was added. */
+  const waiting = new Map<Node, Node[]>();
+  for (const { target, addedNodes, removedNodes, previousSibling, nextSibling } of changes) {
+    for (const node of removedNodes) {
+      if (!isTextOrFont(node) || removedByAngular.has(node)) continue;
+      const font = [previousSibling, nextSibling].find(sibling => fonts.delete(sibling));
+      if (font) noteTranslation(node, font);
+      else waiting.set(target, [...(waiting.get(target) ?? []), node]);
+    }
+    for (const node of addedNodes) {
+      if (!isTextOrFont(node)) continue;
+      const text = waiting.get(target)?.shift();
+      if (text) noteTranslation(text, node);
+      else if (!(node instanceof Text)) fonts.add(node);
+    }
   }
+  removedByAngular.clear();
 }
 
-function putBack(node: Node): void {
-  const translation = translations.get(node);
+function noteTranslation(replaced: Node, translation: Node): void {
+  // The browser may translate a page again, or show the original texts.
+  const text = originals.get(replaced) ?? replaced;
+  translations.set(text, translation as ChildNode);
+  originals.set(translation, text);
+}
+
+const isTextOrFont = (node: Node) => node instanceof Text || node.nodeName === 'FONT';
+
+function putBack(node: Node | null): void {
+  const translation = node && translations.get(node);
   if (translation && !node.parentNode) translation.replaceWith(node);
 }
