@@ -44,6 +44,16 @@ describe('logging in', () => {
     expect([session.getUserLoginData()?.uid, alert.mock.calls]).toEqual([5, []]);
   });
 
+  it('has no effect if somebody else has logged in in another tab meanwhile', async () => {
+    const { request, session } = account;
+    request.mockImplementation(async () => {
+      onDevice.setItem('userLoginData', JSON.stringify({ uid: 5, token: 't5' }));
+      return { userId: 6, token: 't6' };
+    });
+    await expect(session.login('maya@shop.example', 'secret')).rejects.toBeUndefined();
+    expect(session.getUserLoginData()?.uid).toBe(5);
+  });
+
   it.each([
     ['dana@shop.co.il', 'an e-mail address'],
     ['dana@shop', 'a phone number'],

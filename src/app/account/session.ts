@@ -473,13 +473,15 @@ export class Session {
   }
 
   /**
-   * Returns the response to a login. Rejects with undefined if a later login has begun meanwhile, because the next
-   * shopper would go on in this shopper's account.
+   * Returns the response to a login. Rejects with undefined if a later login has begun meanwhile, or if somebody else
+   * has logged in in another tab, because the next shopper would go on in this shopper's account.
    */
   private async requestSession(url: string, data: object, options?: ApiOptions): Promise<SessionResponse> {
     const number = ++this.loginCount;
+    const before = this.getUserLoginData()?.uid;
     const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, options);
-    if (number !== this.loginCount) throw undefined;
+    const now = this.getUserLoginData()?.uid;
+    if (number !== this.loginCount || (now && ![before, answer.userId].includes(now))) throw undefined;
     return answer;
   }
 
