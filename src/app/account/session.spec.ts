@@ -233,6 +233,14 @@ it.each([
   expect([...seen, kept()]).toEqual(tokens);
 });
 
+it('a second tap on a link doesn’t use its token again while the first login is in progress', async () => {
+  const { request, session } = account;
+  request.mockResolvedValueOnce({ userId: 5, token: 't5', isPolicyApproved: true });
+  request.mockRejectedValue({ statusCode: 404 });
+  await Promise.all([1, 2].map(() => session.logInFromLink({ userId: 5, token: 'link' })));
+  expect(session.storedLogin?.token).toBe('t5');
+});
+
 it('after an outage, a link doesn’t try again to log a shopper in who is logging in by hand', async () => {
   const { request, session } = account;
   request.mockRejectedValueOnce({ statusCode: 0 });

@@ -109,7 +109,8 @@ export class Session {
    * first.
    */
   signingOn?: Promise<void>;
-  private isSigningOn = false;
+  /** The login from a link that is in progress. `number` is the `loginCount` of its last attempt. */
+  private linked?: { token: string; number: number };
   /** Whether the shopper is being logged in by a link. If so, the next request that fails shows no alert. */
   isSSOLoginInProgress = false;
   /** How many logins and registrations have begun on this page. If a later one has begun, earlier ones don't log in. */
@@ -289,22 +290,27 @@ export class Session {
    * of any other shopper first.
    */
   logInFromLink(login: TokenLogin): Promise<void> {
+    const { token } = login;
+    // If the shopper taps the link again, waits for the first login, because the back end may accept the token only once.
+    if (this.linked?.token === token && this.linked.number === this.loginCount) return this.signingOn!;
     // Keeps the stored login if it belongs to the same shopper. Removing it would reload their other tabs, and they may
     // be paying in one.
     if (Number(login.userId) !== this.getUserLoginData()?.uid) this.endLogin();
-    this.isSigningOn = true;
-    let number = this.loginCount;
+    const linked = (this.linked = { token, number: this.loginCount });
     const ask = () => {
       this.isSSOLoginInProgress = true;
-      number++;
+      linked.number++;
       return this.loginWithToken(login);
     };
     // Limits the time for further attempts, because other code is waiting for this login. Also ends them if the shopper
     // has begun to log in by hand, because that login would have no effect otherwise.
     const end = Date.now() + SIGN_ON_MS;
-    const isWanted = () => Date.now() < end && number === this.loginCount;
+    const isWanted = () => Date.now() < end && linked.number === this.loginCount;
     const done = retryOutages(ask, isWanted).catch(() => undefined);
-    return (this.signingOn = done.then(() => void (this.isSigningOn = this.isSSOLoginInProgress = false)));
+    return (this.signingOn = done.then(() => {
+      this.linked = undefined;
+      this.isSSOLoginInProgress = false;
+    }));
   }
 
   async generateOtpCode(
@@ -347,7 +353,7 @@ export class Session {
 
   /** Whether this token belongs to the current login, and no logout or login from a link is in progress. */
   isCurrentToken(token: string): boolean {
-    return token === this.getAuthorizationToken() && token !== this.leaving?.token && !this.isSigningOn;
+    return token === this.getAuthorizationToken() && token !== this.leaving?.token && !this.linked;
   }
 
   getAuthorizationToken(): string | undefined {
