@@ -63,9 +63,15 @@ describe('logging in with Facebook', () => {
     expect(setUserLoginData).not.toHaveBeenCalled();
   });
 
-  it('shows no alert if the shopper cancels the login', async () => {
-    const cancel = () => Promise.reject({ errorCode: '4201' });
-    const { facebook, alert } = create([], async () => null, cancel);
+  it.each([
+    ['the shopper cancels the login', '4201', 0],
+    ['the login fails after somebody else has begun to log in', '4202', 1],
+  ])('shows no alert if %s', async (_case, errorCode, laterLogins) => {
+    const fail = () => {
+      TestBed.inject(Session).loginCount += laterLogins;
+      return Promise.reject({ errorCode });
+    };
+    const { facebook, alert } = create([], async () => null, fail);
     await expect(facebook.login()).rejects.toBeUndefined();
     expect(alert).not.toHaveBeenCalled();
   });

@@ -31,8 +31,8 @@ export class Facebook {
   }
 
   /**
-   * Logs in to Facebook, then to the shop. If that fails, shows an alert and rejects. If the shopper has cancelled,
-   * shows nothing and rejects with undefined.
+   * Logs in to Facebook, then to the shop. If that fails, shows an alert and rejects. If the shopper has cancelled, or
+   * somebody else has begun to log in meanwhile, shows nothing and rejects with undefined.
    */
   async login(): Promise<void> {
     const number = ++this.session.loginCount;
@@ -41,7 +41,7 @@ export class Facebook {
       await this.logInToShop(number, accessToken, email);
     } catch (error) {
       const { errorCode, errorMessage, message } = error as FacebookFailure;
-      if (Number(errorCode) === CANCELLED) throw undefined;
+      if (Number(errorCode) === CANCELLED || number !== this.session.loginCount) throw undefined;
       const parts = [translate('Facebook login failed'), translate(errorMessage || message), errorCode];
       void this.design.alert(parts.filter(Boolean).join(' - '));
       throw error;
