@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Events } from '../frame/events';
 import { FirstLogin } from './first-login';
 import { Session } from './session';
 
@@ -19,4 +20,18 @@ it('logs a new shopper in who registers again before the first response has arri
   void register(() => new Promise(() => undefined));
   await register(() => Promise.reject({ statusCode: 409, response: { error: 'This email already exists' } }));
   expect(session.login).toHaveBeenCalledOnce();
+});
+
+it('shows no failure of a registration after a later login has succeeded', async () => {
+  const session = { loginCount: 0, getUserLoginData: () => ({ uid: 5 }) };
+  TestBed.configureTestingModule({ providers: [{ provide: Session, useValue: session }] });
+  const alert = vi.fn();
+  TestBed.inject(Events).on('qvApi.error', alert);
+  const create = () => {
+    session.loginCount++;
+    return Promise.reject({ statusCode: 0 });
+  };
+  const shopper = { email: 'noa@shop.example', password: 'secret1' };
+  await expect(TestBed.inject(FirstLogin).runAndLogIn(create, shopper)).rejects.toBeUndefined();
+  expect(alert).not.toHaveBeenCalled();
 });

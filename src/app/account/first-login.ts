@@ -36,6 +36,8 @@ export class FirstLogin {
     try {
       answer = await make();
     } catch (failure) {
+      // A later attempt has logged in this shopper or the next one. They needn't know that this attempt has failed.
+      if (number !== this.session.loginCount && this.session.getUserLoginData()) throw undefined;
       if (isOutage(failure)) this.showAndThrow(failure);
       if (before !== email) {
         this.halfwayEmail = before;
