@@ -241,6 +241,19 @@ it('a second tap on a link doesn’t use its token again while the first login i
   expect(session.storedLogin?.token).toBe('t5');
 });
 
+it('a link doesn’t log a shopper in again who has logged out before the response', async () => {
+  const { logIn, request, session } = account;
+  await logIn();
+  let answer!: (session: object) => void;
+  request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+  const linked = session.logInFromLink({ userId: 5, token: 'link' });
+  request.mockResolvedValueOnce({ success: true });
+  await session.logout();
+  answer({ userId: 5, token: 't', isPolicyApproved: true });
+  await linked;
+  expect(session.getUserLoginData()).toBeUndefined();
+});
+
 it('after an outage, a link doesn’t try again to log a shopper in who is logging in by hand', async () => {
   const { request, session } = account;
   request.mockRejectedValueOnce({ statusCode: 0 });

@@ -113,7 +113,10 @@ export class Session {
   private linked?: { token: string; number: number };
   /** Whether the shopper is being logged in by a link. If so, the next request that fails shows no alert. */
   isSSOLoginInProgress = false;
-  /** How many logins and registrations have begun on this page. If a later one has begun, earlier ones don't log in. */
+  /**
+   * How many logins, registrations and logouts have begun on this page. If a later one has begun, earlier ones don't log
+   * in.
+   */
   loginCount = 0;
   /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;
@@ -337,7 +340,11 @@ export class Session {
     void globalThis.nativeShell?.facebook?.logout();
     const token = this.getAuthorizationToken();
     if (!token) return;
-    if (this.leaving?.token !== token) this.leaving = { token, done: this.endSession(token, isTakenUp) };
+    if (this.leaving?.token !== token) {
+      // A login that is still in progress, such as one from a link, must not log the shopper in again.
+      this.loginCount++;
+      this.leaving = { token, done: this.endSession(token, isTakenUp) };
+    }
     await this.leaving.done;
   }
 
