@@ -63,7 +63,8 @@ export async function showInWindow(
   let isAsked = false;
   // Asks the shopper whether to bring the hidden pop-up back to the front or to close it.
   const askToReturn = async () => {
-    if (isAsked) return;
+    // The shopper has just closed the pop-up, which `check` notices a moment later.
+    if (isAsked || popup.closed) return;
     isAsked = true;
     if (await mayGoOn(answer)) popup.focus();
     else popup.close();

@@ -206,10 +206,11 @@ describe('a payment page in a new window', () => {
     dispatchEvent(new Event('pointerdown'));
     await soon(500);
     expect(end.isDone).toBeUndefined();
+    dispatchEvent(new Event('pointerdown'));
     await soon(500);
     expect(end.error).toEqual(new Error('canceled'));
     dispatchEvent(new Event('pointerdown'));
-    expect(confirm).toHaveBeenCalledTimes(2);
+    expect(confirm, 'taps after the window was closed open no dialog').toHaveBeenCalledTimes(2);
     // By now, timers that run only once have ended, such as Angular's own.
     await soon(1000);
     expect(vi.getTimerCount()).toBe(0);
