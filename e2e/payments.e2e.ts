@@ -125,7 +125,10 @@ test('the dialog for adding a credit card can be closed even if the bank doesnâ€
 test.describe('if credit cards are entered in a pop-up window', () => {
   test.use({ retailer: { creditCardWindowType: 2 }, settings: { useDeliveryAddressAsBilling: false } });
 
-  test('a shopper who has closed the window can open it again and add a card', async ({ page, demo }) => {
+  test('a shopper can open a closed window again, and add a card there even after taps on the shop', async ({
+    page,
+    demo,
+  }) => {
     await openAccount(page, demo);
     const add = page.getByRole('button', { name: 'Add card' });
     const open = async () => {
@@ -138,7 +141,14 @@ test.describe('if credit cards are entered in a pop-up window', () => {
     };
     await (await open()).close();
     await expect(add).toHaveAttribute('aria-busy', 'false');
-    await fillCard(await open(), '5566');
+    const provider = await open();
+    // The first tap hides the window behind the shop. The second tap is outside the dialog that then appears.
+    await page.getByRole('main').tap();
+    const proceed = page.getByRole('alertdialog').getByRole('button', { name: 'Continue' });
+    await proceed.waitFor();
+    await page.touchscreen.tap(9, 9);
+    await proceed.click();
+    await fillCard(provider, '5566');
     await expect(page.getByRole('main')).toContainText('**** **** **** 5566');
   });
 });

@@ -180,8 +180,10 @@ export class PaymentsService {
 
   private showInWindow(page: PaymentPage): Promise<PaymentFinish | undefined> {
     const content = 'The next page opens in a new window.';
+    // A tap outside the dialog, or on a link, mustn't cancel the payment.
+    const question = { content, ok: 'Continue', clickOutsideToClose: false };
     const dialogs = {
-      mayGoOn: (until?: Promise<unknown>) => this.design.confirm({ content, ok: 'Continue', until }),
+      mayGoOn: (until?: Promise<unknown>) => this.design.confirm({ ...question, until }),
       alertBlocked: () => this.design.alert(NO_WINDOW),
     };
     return showInWindow(page, dialogs, this.waiting.takeWindow());
