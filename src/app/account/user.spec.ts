@@ -77,6 +77,19 @@ describe('loading the shopper’s account', () => {
     expect(session.getUserLoginData()).toBeUndefined();
   });
 
+  it('doesn’t cancel a login from a link if the account isn’t verified for the stored login', async () => {
+    const { logIn, request } = account;
+    await logIn();
+    let answer!: (session: object) => void;
+    request.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
+    const linked = session.logInFromLink({ userId: 5, token: 'link' });
+    request.mockRejectedValueOnce({ response: { code: 'accountNotVerified' } }).mockResolvedValue({ success: true });
+    await user.getUserSettings();
+    answer({ userId: 5, token: 't6', isPolicyApproved: true });
+    await linked;
+    expect(session.getUserLoginData()?.token).toBe('t6');
+  });
+
   it('sets the shopper’s loyalty card, credit and delivery area', async () => {
     const { config, logIn, request } = account;
     config['branch'] = { id: 1, areas: [{ id: 101 }] };

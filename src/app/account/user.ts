@@ -186,7 +186,9 @@ export class User {
       this.unread = failure;
       const { response } = failure;
       const isRefused = response?.code === 'accountNotVerified' || response?.code === 'userVerificationExpired';
-      if (isRefused && isStillLoggedIn()) void this.session.logout();
+      if (!isRefused) return;
+      // A link may be logging the shopper in again, and a logout would cancel that.
+      void Promise.resolve(this.session.signingOn).then(() => void (isStillLoggedIn() && this.session.logout()));
     });
     if (record && isStillLoggedIn()) this.applyAccount(record, login);
     return this.settings;
