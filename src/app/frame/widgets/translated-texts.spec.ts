@@ -9,6 +9,9 @@ class Cart {
   names = ['rice', 'milk'];
 }
 
+// Only once, because all tests share the document and Angular's renderers.
+beforeAll(() => TestBed.runInInjectionContext(updateTranslatedTexts));
+
 /** Replaces all texts below an element, as the translation of a browser does. */
 function replaceTexts(parent: Element, replace: (text: Text) => void): void {
   for (const element of [parent, parent.querySelector('b')!])
@@ -37,7 +40,6 @@ it.each([
 ])(
   'texts that the browser has replaced by %s still change, disappear, and get new ones before them',
   async (_, replace) => {
-    TestBed.runInInjectionContext(updateTranslatedTexts);
     const fixture = TestBed.createComponent(Cart);
     const element = document.body.appendChild(fixture.nativeElement as HTMLElement);
     const update = (total: number, names: string[]) => {
@@ -62,3 +64,26 @@ it.each([
     expect(element.textContent).toMatch(/^Total 8, milk$/i);
   },
 );
+
+it('texts still disappear alone if the browser has shown the original page and translated it again', async () => {
+  const fixture = TestBed.createComponent(Cart);
+  const element = document.body.appendChild(fixture.nativeElement as HTMLElement);
+  fixture.detectChanges();
+  const texts = [...element.childNodes].filter(node => node instanceof Text);
+  const fonts = texts.map(() => document.createElement('font'));
+  const replace = (before: ChildNode[], after: ChildNode[]) => {
+    before.forEach((node, index) => {
+      node.before(after[index]);
+      node.remove();
+    });
+    return wait(0);
+  };
+  texts.forEach(({ data }, index) => (fonts[index].textContent = data.toUpperCase()));
+  await replace(texts, fonts);
+  await replace(fonts, texts);
+  await replace(texts, fonts);
+  fixture.componentInstance.names = ['milk'];
+  fixture.changeDetectorRef.markForCheck();
+  fixture.detectChanges();
+  expect(element.textContent).toBe('Total 5, MILK');
+});

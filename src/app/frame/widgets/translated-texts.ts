@@ -37,22 +37,22 @@ export function updateTranslatedTexts(): void {
 }
 
 function noteTranslations(changes: MutationRecord[]): void {
-  /** Elements that were added before their text was removed. */
-  const fonts = new Set<Node | null>();
+  /** Texts and elements that were added together with the node that they replace, or before it was removed. */
+  const added = new Set<Node | null>();
   /** For each parent, texts that were removed before their translation was added. */
   const waiting = new Map<Node, Node[]>();
   for (const { target, addedNodes, removedNodes, previousSibling, nextSibling } of changes) {
+    for (const node of addedNodes) {
+      // Only other texts are added that late. A `<font>` element is always next to the text that it replaces.
+      const text = node instanceof Text && !removedNodes.length && waiting.get(target)?.shift();
+      if (text) noteTranslation(text, node);
+      else if (isTextOrFont(node)) added.add(node);
+    }
     for (const node of removedNodes) {
       if (!isTextOrFont(node) || removedByAngular.has(node)) continue;
-      const font = [previousSibling, nextSibling].find(sibling => fonts.delete(sibling));
-      if (font) noteTranslation(node, font);
+      const translation = [...addedNodes, previousSibling, nextSibling].find(each => added.delete(each));
+      if (translation) noteTranslation(node, translation);
       else waiting.set(target, [...(waiting.get(target) ?? []), node]);
-    }
-    for (const node of addedNodes) {
-      if (!isTextOrFont(node)) continue;
-      const text = waiting.get(target)?.shift();
-      if (text) noteTranslation(text, node);
-      else if (!(node instanceof Text)) fonts.add(node);
     }
   }
   removedByAngular.clear();
