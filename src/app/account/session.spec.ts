@@ -241,6 +241,17 @@ it('a second tap on a link doesn’t use its token again while the first login i
   expect(session.storedLogin?.token).toBe('t5');
 });
 
+it('a later tap on a link logs the shopper in if the first login gets no response', async () => {
+  const { request, session } = account;
+  request.mockReturnValueOnce(new Promise(() => undefined));
+  void session.logInFromLink({ userId: 5, token: 'link' });
+  vi.advanceTimersByTime(20_000);
+  request.mockResolvedValueOnce({ userId: 5, token: 't5', isPolicyApproved: true });
+  void session.logInFromLink({ userId: 5, token: 'link' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(session.storedLogin?.token).toBe('t5');
+});
+
 it('a link doesn’t log a shopper in again who has logged out before the response', async () => {
   const { logIn, request, session } = account;
   await logIn();

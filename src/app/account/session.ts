@@ -109,8 +109,8 @@ export class Session {
    * first.
    */
   signingOn?: Promise<void>;
-  /** The login from a link that is in progress. `number` is the `loginCount` of its last attempt. */
-  private linked?: { token: string; number: number };
+  /** The login from a link that is in progress. `isWanted` returns false if it was given up or takes too long. */
+  private linked?: { token: string; isWanted: () => boolean };
   /** Whether the shopper is being logged in by a link. If so, the next request that fails shows no alert. */
   isSSOLoginInProgress = false;
   /**
@@ -294,21 +294,23 @@ export class Session {
    */
   logInFromLink(login: TokenLogin): Promise<void> {
     const { token } = login;
-    // If the shopper taps the link again, waits for the first login, because the back end may accept the token only once.
-    if (this.linked?.token === token && this.linked.number === this.loginCount) return this.signingOn!;
+    // If the shopper soon taps the link again, waits for the first login, because the back end may accept the token only
+    // once.
+    if (this.linked?.token === token && this.linked.isWanted()) return this.signingOn!;
     // Keeps the stored login if it belongs to the same shopper. Removing it would reload their other tabs, and they may
     // be paying in one.
     if (Number(login.userId) !== this.getUserLoginData()?.uid) this.endLogin();
-    const linked = (this.linked = { token, number: this.loginCount });
+    let number = this.loginCount;
     const ask = () => {
       this.isSSOLoginInProgress = true;
-      linked.number++;
+      number++;
       return this.loginWithToken(login);
     };
     // Limits the time for further attempts, because other code is waiting for this login. Also ends them if the shopper
     // has begun to log in by hand, because that login would have no effect otherwise.
     const end = Date.now() + SIGN_ON_MS;
-    const isWanted = () => Date.now() < end && linked.number === this.loginCount;
+    const isWanted = () => Date.now() < end && number === this.loginCount;
+    this.linked = { token, isWanted };
     const done = retryOutages(ask, isWanted).catch(() => undefined);
     return (this.signingOn = done.then(() => {
       this.linked = undefined;
