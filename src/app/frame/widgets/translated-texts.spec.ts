@@ -48,6 +48,7 @@ it.each([
       fixture.detectChanges();
     };
     fixture.detectChanges();
+    await wait(0);
     replaceTexts(element, replace);
     await wait(0);
     expect(element.textContent).toBe('TOTAL 5, RICE, MILK');
@@ -60,8 +61,8 @@ it.each([
     await wait(0);
     replaceTexts(element, text => text.replaceWith(text.data.toLowerCase()));
     await wait(0);
-    update(8, ['milk']);
-    expect(element.textContent).toMatch(/^Total 8, milk$/i);
+    update(8, ['bread', 'milk']);
+    expect(element.textContent).toMatch(/^Total 8, bread, milk$/i);
   },
 );
 
@@ -69,6 +70,7 @@ it('texts still disappear alone if the browser has shown the original page and t
   const fixture = TestBed.createComponent(Cart);
   const element = document.body.appendChild(fixture.nativeElement as HTMLElement);
   fixture.detectChanges();
+  await wait(0);
   const texts = [...element.childNodes].filter(node => node instanceof Text);
   const fonts = texts.map(() => document.createElement('font'));
   const replace = (before: ChildNode[], after: ChildNode[]) => {
