@@ -287,7 +287,8 @@ test('“Add to cart” is at the bottom of the dialog even if a product has lit
 });
 
 test('a link that gets the keyboard focus isn’t covered by the bar with “Add to cart”', async ({ page, demo }) => {
-  await page.goto(address(demo, 'Chew bones'));
+  // Waits until everything is loaded, because late content would move the dialog's text.
+  await page.goto(address(demo, 'Chew bones'), { waitUntil: 'networkidle' });
   const tile = page.locator('.similar a').first();
   await expect(tile).toBeVisible();
   await page.getByRole('dialog').getByRole('button', { name: 'Add to list' }).focus();
