@@ -69,8 +69,6 @@ export const FIELDS = {
     ['house_number_input', 'house-number-input'],
     'House number',
     'Please enter house number',
-    'off',
-    true,
   ),
   entrance: field('entry', ['entry_input', 'entrance-input'], 'Entrance', ''),
   floor: field('floor', ['floor_input', 'floor-input'], 'Floor', '', 'off', true),
