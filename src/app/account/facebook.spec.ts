@@ -13,7 +13,8 @@ function create(
   session: () => Promise<unknown>,
   login: () => Promise<unknown> = async () => granted,
 ) {
-  const calls = { alert: vi.fn(), setUserLoginData: vi.fn(), request: vi.fn(session), loginCount: 0 };
+  const { beginLogin } = Session.prototype;
+  const calls = { alert: vi.fn(), setUserLoginData: vi.fn(), request: vi.fn(session), beginLogin, loginCount: 0 };
   const api = async () => ({ email: 'dana@greenbasket.example' });
   const plugin = { login, api, getLoginStatus: async () => statuses.shift() };
   TestBed.configureTestingModule({
@@ -64,11 +65,11 @@ describe('logging in with Facebook', () => {
   });
 
   it.each([
-    ['the shopper cancels the login', '4201', 0],
-    ['the login fails after somebody else has begun to log in', '4202', 1],
-  ])('shows no alert if %s', async (_case, errorCode, laterLogins) => {
+    ['the shopper cancels the login', '4201', false],
+    ['the login fails after somebody else has begun to log in', '4202', true],
+  ])('shows no alert if %s', async (_case, errorCode, hasOtherBegun) => {
     const fail = () => {
-      TestBed.inject(Session).loginCount += laterLogins;
+      if (hasOtherBegun) TestBed.inject(Session).beginLogin();
       return Promise.reject({ errorCode });
     };
     const { facebook, alert } = create([], async () => null, fail);
@@ -80,7 +81,7 @@ describe('logging in with Facebook', () => {
     'has no effect if somebody else begins to log in before %s responds',
     async late => {
       const answerOf = (name: string, answer: object) => async () => {
-        if (name === late) TestBed.inject(Session).loginCount++;
+        if (name === late) TestBed.inject(Session).beginLogin();
         return answer;
       };
       const session = answerOf('the shop', { userId: 5, token: 't' });

@@ -35,13 +35,13 @@ export class Facebook {
    * somebody else has begun to log in meanwhile, shows nothing and rejects with undefined.
    */
   async login(): Promise<void> {
-    const number = ++this.session.loginCount;
+    const isLast = this.session.beginLogin();
     try {
       const { email, accessToken } = await this.logInToFacebook(this.shell!.facebook!);
-      await this.logInToShop(number, accessToken, email);
+      await this.logInToShop(isLast, accessToken, email);
     } catch (error) {
       const { errorCode, errorMessage, message } = error as FacebookFailure;
-      if (Number(errorCode) === CANCELLED || number !== this.session.loginCount) throw undefined;
+      if (Number(errorCode) === CANCELLED || !isLast()) throw undefined;
       const parts = [translate('Facebook login failed'), translate(errorMessage || message), errorCode];
       void this.design.alert(parts.filter(Boolean).join(' - '));
       throw error;
@@ -60,7 +60,7 @@ export class Facebook {
     throw new Error('Not connected');
   }
 
-  private async logInToShop(number: number, access_token: string, email?: string): Promise<void> {
+  private async logInToShop(isLast: () => boolean, access_token: string, email?: string): Promise<void> {
     const url = 'retailers/:rid/sessions/facebook';
     const answer = await this.api
       .request<SessionResponse>({ method: 'POST', url, data: { access_token } }, { hideError: true })
@@ -68,7 +68,7 @@ export class Facebook {
         throw new Error(response?.error);
       });
     // Somebody else has begun to log in, so this shopper has given up their login.
-    if (number !== this.session.loginCount) throw { errorCode: CANCELLED };
+    if (!isLast()) throw { errorCode: CANCELLED };
     if (!answer?.token) throw new Error('Unknown facebook login error');
     this.session.setUserLoginData({ ...answer, uid: answer.userId, email }, true);
   }

@@ -28,7 +28,7 @@ export class FirstLogin {
     { email, password }: { email: string; password: string },
     recaptchaHash?: string | null,
   ): Promise<T | undefined> {
-    const number = ++this.session.loginCount;
+    const isLast = this.session.beginLogin();
     const before = this.halfwayEmail;
     this.halfwayEmail = email;
     let answer: T | undefined;
@@ -37,7 +37,7 @@ export class FirstLogin {
       answer = await make();
     } catch (failure) {
       // A later attempt has logged in this shopper or the next one. They needn't know that this attempt has failed.
-      if (number !== this.session.loginCount && this.session.getUserLoginData()) throw undefined;
+      if (!isLast() && this.session.getUserLoginData()) throw undefined;
       if (isOutage(failure)) this.showAndThrow(failure);
       if (before !== email) {
         this.halfwayEmail = before;
@@ -46,7 +46,7 @@ export class FirstLogin {
       refusal = failure;
     }
     // Somebody else has begun to log in. They would go on in the new shopper's account.
-    if (number !== this.session.loginCount) throw undefined;
+    if (!isLast()) throw undefined;
     let isUntold = false;
     const tell = refusal ? () => (isUntold = true) : undefined;
     await this.session.login(email, password, recaptchaHash, tell).catch(failure => {

@@ -8,6 +8,9 @@ import { QvCaptcha } from './captcha/qv-captcha';
 import { Registration } from './registration';
 import { Session } from './session';
 
+/** Nobody else begins to log in meanwhile. */
+const beginLogin = () => () => true;
+
 it.each([
   ['failed if the back end refuses it', false, ['registrationFail']],
   ['successful even if the next step fails', true, ['registrationSuccess']],
@@ -19,7 +22,7 @@ it.each([
     login: async () => (login = { uid: 5 }),
     getUserLoginData: () => login,
     holdBackReload: () => reload,
-    loginCount: 0,
+    beginLogin,
   };
   const request = () => (isDone ? Promise.resolve({ userId: 5 }) : Promise.reject({ response: { error: 'Taken' } }));
   TestBed.configureTestingModule({
@@ -70,7 +73,7 @@ it('logs the shopper in if they register again because the first response was lo
           login,
           getUserLoginData: () => (knowsPassword ? { uid: 5 } : undefined),
           holdBackReload: () => vi.fn(),
-          loginCount: 0,
+          beginLogin,
         },
       },
     ],
@@ -122,7 +125,7 @@ it.each([
       { provide: DataLayer, useValue: { push: () => undefined, recordButtonClick: () => undefined } },
       { provide: Location, useValue: { path: () => address } },
       { provide: QvCaptcha, useValue: { resetCaptchas: () => undefined, getLastCaptchaVerifyHash: () => null } },
-      { provide: Session, useValue: { getUserLoginData: () => undefined, holdBackReload: () => vi.fn() } },
+      { provide: Session, useValue: { getUserLoginData: () => undefined, holdBackReload: () => vi.fn(), beginLogin } },
     ],
   });
   const registration = TestBed.inject(Registration);

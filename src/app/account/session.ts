@@ -113,11 +113,8 @@ export class Session {
   private linked?: { token: string; isWanted: () => boolean };
   /** Whether the shopper is being logged in by a link. If so, the next request that fails shows no alert. */
   isSSOLoginInProgress = false;
-  /**
-   * How many logins, registrations and logouts have begun on this page. If a later one has begun, earlier ones don't log
-   * in.
-   */
-  loginCount = 0;
+  /** How many logins, registrations and logouts have begun on this page. */
+  private loginCount = 0;
   /** E-mail address to which an activation link can be sent. */
   emailForReActivation?: string;
   /**
@@ -259,6 +256,15 @@ export class Session {
     onDevice.setItem(EXPIRED_KEY, String(this.getUserLoginData()?.uid));
     inTab.removeOwnedAndOtherRetailers('shopper');
     for (const key of [LOGIN_KEY, FORMER_KEY] as const) onDevice.removeItem(key);
+  }
+
+  /**
+   * Call this when a login or registration begins. The returned function tells whether it is still the last one, and
+   * nobody has logged out since. If not, it mustn't log the shopper in, because somebody else may be using the device.
+   */
+  beginLogin(): () => boolean {
+    const number = ++this.loginCount;
+    return () => number === this.loginCount;
   }
 
   /** Logs in with a password. If that fails, usually passes the reason to `tell`, which by default shows an alert. */
@@ -492,11 +498,11 @@ export class Session {
    * has logged in in another tab, because the next shopper would go on in this shopper's account.
    */
   private async requestSession(url: string, data: object, options?: ApiOptions): Promise<SessionResponse> {
-    const number = ++this.loginCount;
+    const isLast = this.beginLogin();
     const before = this.getUserLoginData()?.uid;
     const answer = await this.api.request<SessionResponse>({ method: 'POST', url, data }, options);
     const now = this.getUserLoginData()?.uid;
-    if (number !== this.loginCount || (now && ![before, answer.userId].includes(now))) throw undefined;
+    if (!isLast() || (now && ![before, answer.userId].includes(now))) throw undefined;
     return answer;
   }
 
