@@ -1,4 +1,5 @@
 import { createCart, product } from '../../testing/cart';
+import { deliveryDate } from './irrelevant-sales';
 import type { Gift, ServerLine } from './types';
 
 const slot = { typeId: 1, newFrom: '2031-05-03T08:00:00Z', newTo: '2031-05-03T10:00:00Z' } as const;
@@ -47,16 +48,21 @@ it('finds products in the cart that are out of stock, or not sold on the day of 
 });
 
 it('finds specials and coupons in the cart that end before the delivery', async () => {
-  const gift = (id: number): Gift => ({ promotion: { id, endDate: '2031-05-01T00:00:00Z' }, discount: 2 });
+  const gift = (id: number, endDate = '2031-05-01T00:00:00Z'): Gift => ({ promotion: { id, endDate }, discount: 2 });
   const of = (id: number, ...gifts: Gift[]) => ({
     product: product(id, { specials: [{ id: 5 }] }, sold),
     gifts,
     totalGifts: 2,
   });
-  const { check, requests } = await start([of(1, gift(5)), of(2, gift(5), gift(6))]);
+  const { check, requests } = await start([of(1, gift(5)), of(2, gift(5), gift(6, '2031-05-03T00:00:00Z'))]);
   const result = await check(slot);
   expect(result?.expiredInfo.special).toMatchObject([{ id: 5 }]);
   expect(result?.expiredInfo.coupon).toEqual([{ id: 'answered' }]);
   expect(requests[1].data?.timeTravel).toEqual({ date: '2031-05-03T10:00:00.000Z', override: false });
   expect(requests[2].url).toMatch(/coupons\/6$/);
+});
+
+it('prices a slot that ends at midnight for the day on which it begins', () => {
+  const late = { typeId: 1, newFrom: '2031-05-03T22:00:00Z', newTo: '2031-05-04T00:00:00Z' } as const;
+  expect(deliveryDate(late)).toEqual(new Date('2031-05-03T23:59:00Z'));
 });

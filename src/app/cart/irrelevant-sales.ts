@@ -47,12 +47,16 @@ export function checkIsCalculateCheckoutTime(): boolean {
   return time === CHECKOUT_POS || time === CHECKOUT_QV;
 }
 
-/** Returns the latest time of the delivery. Like the times of slots, it is a local time, written as UTC. */
+/**
+ * Returns the latest time of the delivery. Like the times of slots, it is a local time, written as UTC. If a slot ends at
+ * midnight, returns the minute before, because the specials of the day on which it begins count.
+ */
 export function deliveryDate({ typeId, daysRange, newFrom, newTo }: DeliveryTime): Date | undefined {
   if (typeId === DELIVERY_TIMES_TYPES.DELIVERY_WITHIN_DAYS) {
     return new Date(Date.now() + (daysRange ?? 0) * DAY - new Date().getTimezoneOffset() * 60_000);
   }
-  return newFrom && newTo ? new Date(startOfUtcDay(newFrom).getTime() + (new Date(newTo).getTime() % DAY)) : undefined;
+  if (!newFrom || !newTo) return undefined;
+  return new Date(startOfUtcDay(newFrom).getTime() + (new Date(newTo).getTime() % DAY || DAY - 60_000));
 }
 
 const startOfUtcDay = (date: string | Date): Date => new Date(Math.floor(new Date(date).getTime() / DAY) * DAY);
@@ -161,7 +165,7 @@ export function endedGifts(lines: CartLine[], day: Date): { specials: Special[];
     if (!known) continue;
     for (const gift of granted) {
       const { id, endDate } = gift.promotion;
-      if (!endDate || new Date(endDate) >= day || seen.has(id)) continue;
+      if (!endDate || new Date(endDate) > day || seen.has(id)) continue;
       seen.add(id);
       const special = known.find(each => each.id === id);
       if (special) specials.push({ ...special, frontendImageUrl: product.image?.url });

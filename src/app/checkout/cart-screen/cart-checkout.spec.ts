@@ -173,6 +173,12 @@ describe('the checkout button', () => {
       expect([went, start.mock.calls.length]).toEqual([undefined, updates]);
     });
 
+    it('doesn’t ask about products that aren’t sold on the next day if the slot ends at midnight', async () => {
+      const slot = { shippingTimeFrom: '2998-12-30T22:00:00Z', shippingTimeTo: '2998-12-31T00:00:00Z' };
+      const { asked } = await press({ lines: 2, tags: [notThen], orderInEdit: { ...orderInEdit, ...slot } });
+      expect(asked).toBe(0);
+    });
+
     it.each([
       ['updates the order once the shopper has confirmed their age', true, 1],
       ['doesn’t update the order if the shopper doesn’t confirm their age', false, 0],

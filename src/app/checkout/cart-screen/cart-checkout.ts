@@ -355,9 +355,10 @@ export class CartCheckout {
   }
 
   /** Removes products that aren't sold on the day of the order's delivery. Rejects if the shopper doesn't agree. */
-  private async askAndDropUnsold({ shippingTimeTo }: Order): Promise<void> {
+  private async askAndDropUnsold({ shippingTimeFrom, shippingTimeTo }: Order): Promise<void> {
+    // An order that is delivered within some days has no end, and its day isn't known.
     if (!shippingTimeTo) return;
-    const day = new Date(shippingTimeTo.split('T')[0]);
+    const day = new Date((shippingTimeFrom ?? shippingTimeTo).split('T')[0]);
     const lines = this.cart.getLines().filter(line => !isSellOnDate(line, day, day.getUTCDay()));
     if (!lines.length) return;
     const load = () =>
