@@ -57,7 +57,7 @@ test('after a look at the cart, the checkout continues at the same step', async 
   expect(cartContents(demo)).toEqual(['Basmati rice 10 units']);
 });
 
-test('if a phone’s browser enlarges the page to 200%, the total and “Exit” are still within the window', async ({
+test('if a phone’s browser enlarges the page to 200%, the summary and “Exit” are still within the window', async ({
   page,
   demo,
 }) => {
@@ -65,10 +65,10 @@ test('if a phone’s browser enlarges the page to 200%, the total and “Exit”
   await openPaymentStep(page, demo);
   await page.getByText('Call me').click();
   await nextButton(page).click();
-  const sum = page.locator('summary-total dd');
-  await sum.scrollIntoViewIfNeeded();
-  const { x, width } = (await sum.boundingBox())!;
-  expect(x + width).toBeLessThan(195);
+  await expect(page.locator('summary-total dd')).toBeVisible();
+  const ends = await page.locator('main dd').evaluateAll(all => all.map(each => each.getBoundingClientRect().right));
+  // The cards end 12 pixels before the window.
+  expect(Math.max(...ends)).toBeLessThan(183);
   await page.getByRole('button', { name: 'Exit' }).click();
   await expect(page).toHaveURL(/\/cart$/);
 });
