@@ -3,20 +3,20 @@ import { Kept, OF_RETAILER, inTab, onDevice } from './kept';
 const DAY = 24 * 60 * 60_000;
 
 it('removing a shopper’s stored data keeps the choice about cookies', () => {
-  onDevice.setItem('unansweredOrder', '{}');
+  onDevice.setItem('zentaroLanguageId', '{}');
   onDevice.setItem('approvedCookies', '{}');
   onDevice.setItem('newAddress', '{}');
   inTab.setItem('drafts', '{}');
   localStorage.setItem('of an outside script', '1');
 
   for (const storage of [onDevice, inTab]) storage.removeOwnedAndOtherRetailers('shopper', 'returning', 'guest');
-  expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'unansweredOrder']);
+  expect(Object.keys(localStorage).sort()).toEqual(['approvedCookies', 'of an outside script', 'zentaroLanguageId']);
   expect(sessionStorage).toHaveLength(0);
 
   onDevice.clearPersonalExcept(['approvedCookies']);
-  expect({ ...localStorage }).toEqual({ approvedCookies: '{}', unansweredOrder: '{}' });
+  expect({ ...localStorage }).toEqual({ approvedCookies: '{}', zentaroLanguageId: '{}' });
   onDevice.clearPersonalExcept();
-  expect({ ...localStorage }).toEqual({ unansweredOrder: '{}' });
+  expect({ ...localStorage }).toEqual({ zentaroLanguageId: '{}' });
 });
 
 it('on a site of several retailers, a separate cart id is stored for each retailer', () => {
@@ -34,6 +34,19 @@ it('on a site of several retailers, a separate cart id is stored for each retail
   onDevice.removeOwnedAndOtherRetailers('shopper');
   at(2);
   expect(onDevice.getItem('serverCartId')).toBeNull();
+  Object.assign(qv, { mobileData });
+  localStorage.clear();
+});
+
+it('on a site of several retailers, the cart id that their former site has stored is used for the current one', () => {
+  const { mobileData } = qv;
+  Object.assign(qv, { mobileData: { ...mobileData, retailerId: 1, multiRetailers: { is: true } } });
+  localStorage.setItem('serverCartId', '7');
+  const kept = new Kept('localStorage', { serverCartId: ['device', 5] });
+  expect(kept.getItem('serverCartId')).toBe('7');
+  expect(Object.keys(localStorage)).toContain('serverCartId.of.1.until');
+  Object.assign(qv.mobileData, { retailerId: 2 });
+  expect(kept.getItem('serverCartId')).toBeNull();
   Object.assign(qv, { mobileData });
   localStorage.clear();
 });

@@ -154,8 +154,16 @@ export class Kept<Key extends string> {
     private readonly name: 'localStorage' | 'sessionStorage',
     private readonly rules: Record<Key, Rule>,
   ) {
-    // Removes expired values now, because the code that reads them may never run again.
-    for (const key of Object.keys(rules) as Key[]) if (rules[key][1]) this.getItem(key);
+    for (const key of Object.keys(rules) as Key[]) {
+      const shared = this.storage.getItem(key);
+      // The retailers' former site stored this without the retailer's id.
+      if (shared && storedNameOf(key) !== key) {
+        this.storage.removeItem(key);
+        this.setItem(key, shared);
+      }
+      // Removes expired values now, because the code that reads them may never run again.
+      if (rules[key][1]) this.getItem(key);
+    }
   }
 
   getItem(key: Key): string | null {
