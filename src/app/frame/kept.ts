@@ -19,7 +19,8 @@ export type Owner =
 
 /** All keys that the app uses in `localStorage`. Code that uses another key doesn't compile. */
 const ON_DEVICE = {
-  unansweredOrder: ['anybody'],
+  // After a week, the bank has released an unused payment by itself.
+  unansweredOrder: ['anybody', 7 * DAY],
   zentaroExternalCheckoutData: ['anybody'],
   zentaroExternalCheckoutUser: ['anybody'],
   zentaroLanguageId: ['anybody'],
