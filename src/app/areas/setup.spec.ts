@@ -11,7 +11,7 @@ import { ShopperArea } from './shopper-area';
 
 const rice = { id: '10', type: 1, quantity: 1, product: { id: 1 } } as CartLine;
 const fee: CartLine = { ...rice, type: 2 };
-const added = (lines: CartLine[], isSecondTime?: boolean) => ['cart.lines.add', { lines, isSecondTime }] as const;
+const added = (lines: CartLine[], isNew = true) => ['cart.lines.add', { lines, isNew }] as const;
 const changed = (quantity: number) =>
   ['cart.lines.quantityChanged.click', { lines: [{ ...rice, quantity, oldQuantity: 2 }] }] as const;
 

@@ -39,9 +39,8 @@ export const setup: (Provider | EnvironmentProviders)[] = [
       if (injector.get(Cart).editOrderId || injector.get(ChosenArea).isVisiting) return;
       if (onDevice.getItem('guestsArea')) onDevice.setItem('guestsArea', 'used');
     };
-    events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Only products that were just added on this device count, not fees or lines from the back end's cart.
-      if (isSecondTime === undefined && lines.some(isProduct)) markGuestsAreaUsed();
+    events.on('cart.lines.add', ({ lines, isNew }) => {
+      if (isNew && lines.some(isProduct)) markGuestsAreaUsed();
     });
     events.on('cart.lines.quantityChanged.click', ({ lines }) => {
       if (lines.some(({ quantity, oldQuantity }) => quantity > oldQuantity)) markGuestsAreaUsed();

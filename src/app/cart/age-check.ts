@@ -25,16 +25,11 @@ export class AgeCheck {
   private readonly destination = inject(Destination);
   private readonly events = inject(Events);
 
-  /** Settles when the last age dialog has closed. The dialogs open one after another. */
-  private questions: Promise<unknown> = Promise.resolve();
-
   /**
-   * Settles when all age dialogs have closed. Await this before opening another screen. Otherwise, that would close the
-   * dialog for a product that was just added, and the product would be removed.
+   * Settles when all age dialogs have closed. They open one after another. Await this before opening another screen.
+   * Otherwise, that would close the dialog for a product that was just added, and the product would be removed.
    */
-  get allAnswered(): Promise<unknown> {
-    return this.questions;
-  }
+  allAnswered: Promise<unknown> = Promise.resolve();
 
   /** Begins to ask for the shopper's age when age-restricted products are added to the cart. */
   startChecking(): void {
@@ -46,10 +41,9 @@ export class AgeCheck {
     // This device doesn't know the shopper's age yet. Assumes that they have confirmed it, perhaps on another device,
     // for the products that are already in the cart.
     else if (!confirmed && oldest) onDevice.setItem(CONFIRMED_AGE_KEY, String(oldest));
-    this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+    this.events.on('cart.lines.add', ({ lines, isNew }) => {
       // Lines that aren't new mostly come from another device. The shopper has to confirm their age for them only
       // before ordering.
-      const isNew = isSecondTime === undefined;
       if (isNew || this.isInCheckout) this.askForAge(lines, isNew);
     });
     this.events.on('cart.checked', () => {
@@ -66,7 +60,7 @@ export class AgeCheck {
    * the dialog without an answer, only a new line is removed.
    */
   askForAge(lines: CartLine[], isNew = false): void {
-    for (const line of lines) this.questions = this.questions.then(() => this.confirmAgeOrRemove(line, isNew));
+    for (const line of lines) this.allAnswered = this.allAnswered.then(() => this.confirmAgeOrRemove(line, isNew));
   }
 
   /**
@@ -76,7 +70,7 @@ export class AgeCheck {
    */
   async confirmCart(): Promise<boolean> {
     this.askForAge(this.cart.getLines());
-    await this.questions;
+    await this.allAnswered;
     return !this.cart.getLines().some(isAboveConfirmedAge);
   }
 

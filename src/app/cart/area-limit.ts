@@ -39,9 +39,8 @@ export class AreaLimit {
   private readonly newest: CartLine[] = [];
 
   constructor() {
-    this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Checks only lines that were just added here, not those from the back end's cart or an order being edited.
-      if (isSecondTime === undefined) void this.removeExcess(lines);
+    this.events.on('cart.lines.add', ({ lines, isNew }) => {
+      if (isNew) void this.removeExcess(lines);
     });
     this.events.on('cart.lines.quantityChanged', ({ lines }) => this.forgetAddedAgain(lines));
     this.events.on('cart.lines.remove.click', ({ line }) => this.forgetRemoved(line.id));
@@ -94,19 +93,13 @@ export class AreaLimit {
     void this.sync.save();
   }
 
-  /** Deletes the stored line with this key, so that it isn't restored. Without a key, deletes all stored lines. */
-  forgetRemoved(key?: string): void {
-    this.storeIfOwnCart(
-      Object.fromEntries(Object.entries(this.storedCut.lines).filter(([each]) => key && each !== key)),
-    );
-  }
-
   /**
-   * Stores these lines, to restore them later. Does nothing while another cart is in use, for an order being edited or
-   * for Pick & Go, because the stored lines are from the shopper's own cart.
+   * Deletes the stored line with this key, so that it isn't restored. Without a key, deletes all stored lines. Does
+   * nothing while another cart is in use, because the stored lines are from the shopper's own cart.
    */
-  private storeIfOwnCart(lines: Cut['lines']): void {
-    if (this.isOwnCart) this.storeCut(lines);
+  forgetRemoved(key?: string): void {
+    if (!this.isOwnCart) return;
+    this.storeCut(Object.fromEntries(Object.entries(this.storedCut.lines).filter(([each]) => key && each !== key)));
   }
 
   private markRemoved(lines: CartLine[]): void {

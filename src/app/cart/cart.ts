@@ -221,7 +221,8 @@ export class Cart {
       return this.held.addOrIncrease(line, locals, { soldBy, before });
     });
     void this.sync.save({ ...saving, locals, affectedLines: lines, cartLinesAddAlreadyFired: true });
-    this.events.emit('cart.lines.add', { ...options, lines, isSecondTime: saving.cartLinesAddAlreadyFired });
+    const { cartLinesAddAlreadyFired: isSecondTime } = saving;
+    this.events.emit('cart.lines.add', { ...options, lines, isNew: !isSecondTime, isSecondTime });
     this.events.emit('cart.lines.add.click', { lines });
     return lines;
   }

@@ -19,11 +19,12 @@ export interface QuantityRecord {
 declare module '../frame/events' {
   interface AppEvents {
     /**
-     * Lines were added to the cart. `isSecondTime` is undefined if they were just added on this device, or are moved
-     * from an ordered cart to the next one. It is true or false for lines from the back end's cart, and true for other
-     * lines that the app puts back, such as those of an order being edited.
+     * Lines were added to the cart. `isNew` is true if they were just added on this device, or are moved from an ordered
+     * cart to the next one. All other lines come from the back end's cart, or are put back by the app, such as those of
+     * an order being edited. `isSecondTime` is true for lines that are put back, and for those that come with the
+     * response to an earlier addition.
      */
-    'cart.lines.add': { lines: CartLine[]; isSecondTime?: boolean } & AddOptions;
+    'cart.lines.add': { lines: CartLine[]; isNew?: boolean; isSecondTime?: boolean } & AddOptions;
     /** Lines were added on this device, by the shopper or by the app. */
     'cart.lines.add.click': { lines: CartLine[] };
     'cart.lines.added': QuantityRecord & { unitPrice: number; sourceType: 'internal'; sourceValue?: string };

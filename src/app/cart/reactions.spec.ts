@@ -145,7 +145,7 @@ it('announces an added product to screen readers, but not the fees that come wit
     quantity: 1,
     product: { id: at + 1, name },
   }));
-  events.emit('cart.lines.add', { lines: lines as CartLine[] });
+  events.emit('cart.lines.add', { lines: lines as CartLine[], isNew: true });
   await settled();
   expect(document.querySelector('.accessibility-alert')?.textContent).toMatch(/^Milk /);
 });

@@ -67,9 +67,8 @@ export class CartReactions {
     void events.next('cart.update.complete').then(() => this.ageCheck.startChecking());
     const isInUse = events.next('cart.lines.add');
     preloadWhenIdle(async () => void quietly(this.preloadCartScreen(isInUse)));
-    events.on('cart.lines.add', ({ lines, isSecondTime }) => {
-      // Announces only new lines. For lines from the back end's cart or an order being edited, `isSecondTime` is set.
-      if (isSecondTime === undefined) lines.forEach(announceAndAnimate);
+    events.on('cart.lines.add', ({ lines, isNew }) => {
+      if (isNew) lines.forEach(announceAndAnimate);
     });
     events.on('cart.lines.quantityChanged', ({ lines }) => {
       for (const line of lines) if (line.quantity) announceQuantity(line);

@@ -38,7 +38,7 @@ it.each([
   const put = (id: string, type: CartLine['type']) => {
     const line = { id, type, quantity: 1 } as CartLine;
     cart.lines[id] = line;
-    TestBed.inject(Events).emit('cart.lines.add', { lines: [line] });
+    TestBed.inject(Events).emit('cart.lines.add', { lines: [line], isNew: true });
     return line;
   };
   TestBed.inject(AreaPrompts).askWithFirstProductIfWanted(Promise.resolve(false));

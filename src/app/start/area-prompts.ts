@@ -137,11 +137,10 @@ export class AreaPrompts {
       for (const { id, quantity, oldQuantity } of lines)
         entered.set(id, Math.max((entered.get(id) ?? 0) + quantity - oldQuantity, 0));
     });
-    const added = this.events.on('cart.lines.add', ({ lines, isSecondTime }) => {
+    const added = this.events.on('cart.lines.add', ({ lines, isNew, isSecondTime }) => {
       // Fees, coupons and a membership need no area.
       const products = lines.filter(isProduct);
-      // Notes only lines that were just added on this device. For all others, `isSecondTime` is true or false.
-      if (isSecondTime === undefined) for (const { id, quantity } of products) entered.set(id, quantity);
+      if (isNew) for (const { id, quantity } of products) entered.set(id, quantity);
       if (isSecondTime || isAsked || !products.length) return;
       isAsked = true;
       void this.askAreaOrRemoveProducts(entered).finally(() => [noted, added].forEach(off => off()));

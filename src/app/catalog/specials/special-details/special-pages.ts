@@ -58,11 +58,10 @@ export class SpecialPages {
     this.reportSelection('Dialog', 'Open', name);
     events.on(
       'cart.lines.add',
-      ({ lines, isSecondTime }) => {
-        // Reports only products that were added just now: lines from the back end's cart have `isSecondTime`, and the
-        // delivery fee has no `productId`.
-        const isOwn = isSecondTime === undefined && lines.some(({ product }) => product.productId);
-        if (isOwn) this.reportSelection('Button', 'Click', `Add Items from ${name}`);
+      ({ lines, isNew }) => {
+        // The delivery fee has no `productId`.
+        if (isNew && lines.some(({ product }) => product.productId))
+          this.reportSelection('Button', 'Click', `Add Items from ${name}`);
       },
       destroyed,
     );
