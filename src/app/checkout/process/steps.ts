@@ -10,6 +10,9 @@ import { PROCESS, STEPS, checkoutViewIndex } from '../step-order';
 import { alertOrFocusProblem } from '../tell-problem';
 import type { CheckoutStep, ValidationResult } from '../types';
 
+/** Marks a transition for which the current step has been checked already. */
+const CHECKED = { isChecked: true };
+
 /**
  * Moves the shopper through the steps of the checkout. When a step opens, it registers what the checkout's buttons do,
  * and how analytics counts the step (`counted`):
@@ -45,8 +48,6 @@ export class CheckoutSteps {
   isPending = false;
   /** Whether the order is being placed. No other step can open meanwhile. */
   isPlacing = false;
-  /** Whether the next change of step has been checked already. */
-  private hasPassed = false;
 
   constructor() {
     const transitions = inject(TransitionService);
@@ -99,8 +100,7 @@ export class CheckoutSteps {
     if (transition.dynamic() || !from.startsWith(PROCESS) || !to.startsWith(PROCESS)) return undefined;
     if (this.isPending || this.isPlacing) return false;
     const isBackward = checkoutViewIndex(from) > checkoutViewIndex(to);
-    const isFree = isBackward || this.hasPassed || to === STEPS.MAP;
-    this.hasPassed = false;
+    const isFree = isBackward || transition.options().custom === CHECKED || to === STEPS.MAP;
     const refusal = isFree ? undefined : this.step?.validateView?.();
     if (!refusal) return undefined;
     if (refusal instanceof Promise) void this.retryAfterCheck(refusal, transition);
@@ -133,8 +133,6 @@ export class CheckoutSteps {
     this.isPending = false;
     if (this.destroyRef.destroyed || this.globals.current !== transition.from()) return;
     if (refusal) return alertOrFocusProblem(this.design, refusal);
-    this.hasPassed = true;
-    await quietly(this.state.go(transition.to(), transition.params(), { location }));
-    this.hasPassed = false;
+    await quietly(this.state.go(transition.to(), transition.params(), { location, custom: CHECKED }));
   }
 }
