@@ -199,10 +199,8 @@ export class UpdateOrderV2Ctrl implements OnInit {
     if (!shouldKeepEditMode && this.currentTab !== 'LAUNCH_EDIT') {
       this.loading = true;
       if (this.edit.orderId) await this.carts.endEditOf(this.orderId(), 'closed');
-      // After a reload, the cart may not have been loaded yet. In that case, ends the edit once it is loaded. Ends it
-      // as `tooLate`, although the order could still be changed: with `closed`, the cart would lose products that the
-      // shopper adds in the meantime.
-      else void this.edit.endOnceCartIsRead(this.orderId(), () => this.carts.endEditOf(this.orderId(), 'tooLate'));
+      // After a reload, the cart may not have been read yet.
+      else void this.edit.endOnceCartIsRead(this.orderId());
     }
     this.loading = false;
   }

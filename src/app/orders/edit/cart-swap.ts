@@ -238,9 +238,8 @@ export class CartSwap {
    * there, also waits for the end of that edit.
    */
   private async waitUntilConfirmationLeft(): Promise<void> {
-    const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
-    if (branchId === this.chosen.branch?.id) return;
-    const { destination, edit } = this;
+    const { destination, edit, own } = this;
+    if (!own.isInOtherBranch) return;
     edit.isInBranchOfOrder = true;
     let wasPaying: boolean;
     do {

@@ -146,13 +146,16 @@ export class OrderEdit {
   }
 
   /**
-   * Call this if the shopper closes an edit right after the start of the app, before the cart has been read. Waits for
-   * the cart, and then calls `end`, which has to end the edit. Doesn't call it if the shopper has begun to edit an
-   * order meanwhile.
+   * Call this if the shopper closes an edit right after the start of the app, before the cart has been read. Ends the
+   * edit as soon as that has happened, unless the shopper has begun to edit an order meanwhile.
+   *
+   * The edit ends as `tooLate`, although the order could still be changed: with `closed`, the cart would lose products
+   * that the shopper adds in the meantime.
    */
-  async endOnceCartIsRead(orderId: number, end: () => Promise<void>): Promise<void> {
+  async endOnceCartIsRead(orderId: number): Promise<void> {
     this.leftId = orderId;
     await this.waitForOrder();
+    const end = async () => (await this.loadCartSwap()).endEditOf(orderId, 'tooLate');
     if (this.leftId) await (this.leaving = quietly(end()));
     this.leftId = undefined;
   }

@@ -352,7 +352,7 @@ it('the shopper can edit an order again while its last edit is still being cance
     await new Promise(resolve => setTimeout(resolve, 30));
     return backEnd.respond(request);
   });
-  await device.edit.endOnceCartIsRead(4, () => device.edit.endEdit('tooLate'));
+  await device.edit.endOnceCartIsRead(4);
   await opened;
   expect(await device.settled()).toMatchObject({ amounts: { [MILK]: 2, [BREAD]: 1 }, editOrderId: 4 });
 });
@@ -366,7 +366,7 @@ it('right after a reload, products that are added while an edit is being cancell
     await new Promise(resolve => setTimeout(resolve, 300));
     return backEnd.respond(request);
   });
-  const left = device.edit.endOnceCartIsRead(4, () => device.edit.endEdit('tooLate'));
+  const left = device.edit.endOnceCartIsRead(4);
   await device.cart.addLine({ product: product(APPLES), quantity: 1 });
   await device.events.next('cart.editOrderId.change');
   await device.cart.addLine({ product: product(EGGS), quantity: 1 });

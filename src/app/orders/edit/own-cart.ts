@@ -47,6 +47,13 @@ export class OwnCart {
     changeNote({ ownPlace: editNote().ownPlace ?? this.place.currentPlace });
   }
 
+  /** Whether the shopper's own branch is another one, so that the app has to reload to return there. */
+  get isInOtherBranch(): boolean {
+    const here = this.chosen.branch?.id;
+    const { branchId = here } = editNote().ownPlace ?? {};
+    return branchId !== here;
+  }
+
   /**
    * Switches back to the shopper's own branch and cart. Adds what is left in the current cart to their own one.
    *
@@ -90,8 +97,7 @@ export class OwnCart {
    * until the shopper has read and closed the alerts about the order, or the confirmation that it is cancelled.
    */
   private async waitForAlertsBeforeBranchChange(): Promise<void> {
-    const { branchId = this.chosen.branch?.id } = editNote().ownPlace ?? {};
-    if (branchId === this.chosen.branch?.id) return;
+    if (!this.isInOtherBranch) return;
     await quietly(this.orders.cancelling);
     while (this.design.activeDialog?.options.role === 'alertdialog') await this.events.next('mDesign.closed');
   }
