@@ -21,6 +21,11 @@ const MISTAKES: [mistake: string, data: unknown, line: RegExp][] = [
     /^"mobileData.apiUrl" is "http:/,
   ],
   ['a number in quotes', withData({ retailerId: '2' }), /^"mobileData.retailerId" is "2"/],
+  ['an offset in hours', withData({ timeZoneOffset: -2 }), /^"mobileData.timeZoneOffset" is -2/],
+  ['a URL in place of a section', { ...demo, maps: demo.maps.script }, /^"maps" is "/],
+  ['a captcha without a key', { ...demo, captcha: { script: '/captcha.js' } }, /^"captcha.siteKey" is missing/],
+  ['a misspelt field', withData({ apiURL: 'https://api.example' }), /^"mobileData.apiURL" isn’t a known field/],
+  ['a field in the wrong place', { ...demo, apiUrl: 'https://api.example' }, /^"apiUrl" isn’t a known field/],
   ['an unsupported language', withData({ retailerCulture: 'de' }), /^"mobileData.retailerCulture" is "de"/],
   [
     'a language id that belongs to another language',

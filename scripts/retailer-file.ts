@@ -24,8 +24,11 @@ const FIELDS: Record<string, Rule> = {
   title: [isText, 'the name of the shop'],
   'contentHost?': [isUrlWithoutSlash, 'a URL with https:// and without a slash at its end'],
   'imageStorage?': [isUrlWithoutSlash, 'a URL with https:// and without a slash at its end'],
+  'maps?': [isObject, 'an object, as in retailers/demo.json'],
   'maps?.script': [isScriptUrl, 'the URL of the maps service’s script, with https://'],
+  'captcha?': [isObject, 'an object, as in retailers/demo.json'],
   'captcha?.script': [isScriptUrl, 'the URL of the captcha provider’s script, with https://'],
+  'captcha?.siteKey': [isText, 'the retailer’s key at the captcha provider'],
   mobileData: [isObject, 'an object, as in retailers/demo.json'],
   'mobileData.retailerId': [Number.isInteger, 'the number by which the back end knows the retailer'],
   'mobileData.retailerCulture': [
@@ -36,7 +39,11 @@ const FIELDS: Record<string, Rule> = {
     (id, { retailerCulture }) => id === ((LANGUAGES as Json)[retailerCulture as string] ?? id),
     `the number of the language in "retailerCulture": ${languages.join(', ')}`,
   ],
-  'mobileData.timeZoneOffset': [Number.isInteger, 'the minutes from the shop’s time to UTC: 300 for New York'],
+  'mobileData.timeZoneOffset': [
+    // All time zones differ by quarters of an hour. So this also finds an offset in hours.
+    offset => Number(offset) % 15 === 0 && Number.isInteger(offset),
+    'the minutes from the shop’s time to UTC: 300 for New York',
+  ],
   'mobileData.apiUrl?': [isSecureUrl, 'the URL of the back end, with https://'],
   'mobileData.siteMainColor?': [
     color => /^[\da-f]{6}$/i.test(color as string),
@@ -48,10 +55,27 @@ const FIELDS: Record<string, Rule> = {
   'mobileData.multiRetailers.is': [is => typeof is === 'boolean', 'true or false'],
 };
 
+const DESCRIPTIONS = 'src/app/frame/mobile-data.ts';
+
+/** Returns messages for the fields of `section` that the interface `type` doesn't have. */
+function findUnknownFields(section: unknown, path: string, type: 'MobileData' | 'StartPage'): string[] {
+  const source = readFileSync(new URL(`../${DESCRIPTIONS}`, import.meta.url), 'utf8');
+  const [description] = source.split(`interface ${type} {`)[1].split('\n}');
+  const known = [...description.matchAll(/^  (\w+)\??:/gm)].map(([, name]) => name);
+  return Object.keys(isObject(section) ? section : {})
+    .filter(name => !known.includes(name))
+    .map(name => `"${path}${name}" isn’t a known field. "${type}" in ${DESCRIPTIONS} describes those that are.`);
+}
+
 /** Returns a message for each wrong field in a retailer's data. */
 export function findFaults(data: unknown): string[] {
   if (!isObject(data)) return ['It must contain an object, as retailers/demo.json does.'];
-  return Object.entries(FIELDS).flatMap(([field, [isRight, meaning]]) => {
+  const { title: _, ...blocks } = data;
+  const unknown = [
+    ...findUnknownFields(blocks, '', 'StartPage'),
+    ...findUnknownFields(data['mobileData'], 'mobileData.', 'MobileData'),
+  ];
+  const wrong = Object.entries(FIELDS).flatMap(([field, [isRight, meaning]]) => {
     const names = field.split('.');
     const last = names.pop()!;
     const beside = names.reduce<unknown>((owner, name) => isObject(owner) && owner[name.replace('?', '')], data);
@@ -63,6 +87,7 @@ export function findFaults(data: unknown): string[] {
     const found = value === undefined ? 'is missing: it' : `is ${JSON.stringify(value)}, but`;
     return `"${field.replaceAll('?', '')}" ${found} must be ${meaning}.`;
   });
+  return [...wrong, ...unknown];
 }
 
 /** Returns the data in a retailer's file. If the file has mistakes, prints them and ends the process. */
