@@ -32,6 +32,8 @@ describe('the sample back end', () => {
       ['cottage', 'Cottage cheese 5%'],
       ['milk', 'Fresh milk 3%'],
       ['tomatoes', 'Tomatoes'],
+      ['spices', 'Sea salt'],
+      ['vegan bread', 'Sliced white bread'],
       ['apple', 'Pink Lady apples'],
       ['olive oil', 'Extra virgin olive oil, cold pressed'],
       ["קוטג'", 'Cottage cheese 5%'],

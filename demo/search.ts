@@ -1,4 +1,5 @@
 import type { Product } from './data/products.ts';
+import { tags } from './data/tags.ts';
 import { type FormOf, anything, int, list, malformed, maybe, record, table, text } from './forms.ts';
 
 const terms = table(anything);
@@ -121,10 +122,13 @@ const places: [worth: number, ...paths: string[]][] = [
 const known = new WeakMap<Product, (readonly [worth: number, words: string[]])[]>();
 
 function cacheWords(product: Product) {
-  const words = places.map(([worth, ...paths]) => {
-    const texts = paths.flatMap(path => valuesAt(product, path));
-    return [worth, texts.flatMap(text => wordsIn(String(text)))] as const;
-  });
+  const marks = tags.filter(({ id }) => product.productTags.includes(id)).flatMap(tag => Object.values(tag.languages));
+  const words = [
+    ...places.flatMap(([worth, ...paths]) =>
+      paths.flatMap(path => valuesAt(product, path)).map(text => [worth, wordsIn(String(text))] as const),
+    ),
+    ...marks.map(({ displayName }) => [1, wordsIn(displayName)] as const),
+  ];
   known.set(product, words);
   return words;
 }

@@ -121,22 +121,24 @@ const capital = (text: string) => text[0].toUpperCase() + text.slice(1);
 interface Shelf {
   path: Category[];
   says: Record<number, string>;
+  allergens: Record<number, string>;
   nutrition: number[];
 }
 
 /** Reads `products.txt`. Each back end calls this for itself, because it changes its products while it runs. */
 export function readCatalog(): Catalog {
   const catalog: Catalog = { products: [], tree: [], offers: {}, drawings: new Map() };
-  const shelf: Shelf = { path: [], says: texts('', ''), nutrition: [] };
+  const shelf: Shelf = { path: [], says: texts('', ''), allergens: texts('', ''), nutrition: [] };
   const [, list] = readFileSync(new URL('products.txt', import.meta.url), 'utf8').split('\n---\n');
   for (const line of list.split('\n').filter(Boolean)) {
     const [sign] = line.split(' ', 1);
     const cells = line
-      .slice(/^[#>=]/.test(sign) ? sign.length : 0)
+      .slice(/^[#>!=]/.test(sign) ? sign.length : 0)
       .split('|')
       .map(cell => cell.trim());
     if (sign[0] === '#') openCategory(catalog, shelf, sign.length, cells);
     else if (sign === '>') shelf.says = texts(cells[0], cells[1]);
+    else if (sign === '!') shelf.allergens = texts(cells[0], cells[1]);
     else if (sign === '=') shelf.nutrition = cells[0].split(' ').map(Number);
     else addProduct(catalog, shelf, cells);
   }
@@ -156,6 +158,7 @@ export function readCatalog(): Catalog {
 
 function openCategory(catalog: Catalog, shelf: Shelf, level: number, [english, hebrew, drawing, kind]: string[]) {
   shelf.path.length = level - 1;
+  shelf.allergens = texts('', '');
   shelf.nutrition = [];
   const parent = shelf.path.at(-1);
   const siblings = parent?.subCategories ?? catalog.tree;
@@ -180,7 +183,7 @@ function openCategory(catalog: Catalog, shelf: Shelf, level: number, [english, h
   shelf.path.push(category);
 }
 
-function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: string[]): void {
+function addProduct(catalog: Catalog, { path, says, allergens, nutrition }: Shelf, cells: string[]): void {
   const [english, hebrew, brand, size, price, drawing, more] = cells;
   const id = 1001 + catalog.products.length;
   const words = (more ?? '').split(' ');
@@ -197,6 +200,10 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
   for (const word of words.filter(word => word[0] === '@')) (catalog.offers[word.slice(1)] ??= []).push(id);
   catalog.drawings.set(id, { text: drawing, brand });
 
+  const dataIn = (language: 1 | 2) => ({
+    description: says[language],
+    containAllergens: words.includes('vegan') ? '' : allergens[language],
+  });
   const long = (name: string, language: 1 | 2) => (brandNames ? `${name}, ${brandNames[language]}` : name);
   catalog.products.push({
     id,
@@ -222,7 +229,7 @@ function addProduct(catalog: Catalog, { path, says, nutrition }: Shelf, cells: s
     supervisions: [supervisions[path[0].id] ?? []].flat(),
     image: { id, url: `${PICTURES}/products/${id}/{{size}}.svg`, typeId: 1, isDefault: true },
     images: otherPictures(id, { text: drawing, brand }, words.includes('all-sides')),
-    data: { 1: { description: says[1] }, 2: { description: says[2] } },
+    data: { 1: dataIn(1), 2: dataIn(2) },
     nutritionFacts: nutrition.map((value, at) => ({
       nutritionFact: { name: capital(facts[at]) },
       value,
