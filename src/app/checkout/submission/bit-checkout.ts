@@ -23,9 +23,10 @@ export class BitCheckout {
   async openWallet(request: OrderRequest): Promise<void> {
     const url = await this.startPayment(request);
     if (globalThis.nativeShell) window.open(url, '_system');
-    // If the browser has blocked the new window, the wallet replaces this page. When the shopper comes back, the app
-    // asks for the result with the payment's key, which is stored on the device.
-    else (this.waiting.takeWindow() ?? window).location.href = url;
+    // If the browser has blocked the new window, the wallet replaces this page, or the page of the hub that shows the
+    // shop, because wallets don't open in frames. When the shopper comes back, the app asks for the result with the
+    // payment's key, which is stored on the device.
+    else (this.waiting.takeWindow() ?? window.top!).location.href = url;
   }
 
   private async startPayment({ receiptOption, ...request }: OrderRequest): Promise<string> {
