@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
 import { fakeShell } from './phone.ts';
-import { expect, test } from './shop.ts';
+import { expect, logIn, test } from './shop.ts';
 
 /** Adds settings to `window.qv`, as the start page of a shop does. */
 const setPageSettings = (page: Page, settings: object) =>
@@ -87,31 +87,55 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
   const hubRetailer = { id: 7, domainName: 'hub.example', siteColor: '1A3D7C', webSiteTitle: 'The hub' };
   test.use({ mobileData: { hubRetailer } });
 
-  test('a link that opens the shop inside the hub doesn’t pass the shopper’s login on to the hub', async ({
-    page,
-    demo,
-  }) => {
-    demo.state.sessions.set('secret', 501);
-    await page.route('https://hub.example/**', route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
-    await page.goto('/specials?hubId=7&userId=501&token=secret');
-    await expect(page).toHaveURL('https://hub.example/1/Green%20Basket;path=%2Fspecials%3FhubId%3D7%26userId%3D501');
-  });
-
-  test('a link above the header leads back to the hub', async ({ page }) => {
-    await page.goto('/');
-    const band = page.locator('hub-band');
-    await expect(band.getByRole('img', { name: 'The hub' })).toBeAttached();
-    await expect(band.getByRole('link', { name: 'Back' })).toHaveAttribute('href', 'http://hub.example/?clear=1');
-    await expect(band.locator('.band')).toHaveCSS('background-color', 'rgb(26, 61, 124)');
-  });
-
-  test('the shop notifies the hub when the shopper opens another screen', async ({ page, demo }) => {
-    await page.route(`${demo.url}/hub`, route =>
+  test.beforeEach(async ({ page }) => {
+    await page.route(/\/\/hub\.example/, route => route.fulfill({ contentType: 'text/html', body: 'The hub' }));
+    await page.route('**/hub', route =>
       route.fulfill({
         contentType: 'text/html',
+        // As for a shop on another site, the frame may not use the clipboard.
+        headers: { 'Permissions-Policy': 'clipboard-write=()' },
         body: '<iframe src="/?hubId=7" style="width:390px;height:700px"></iframe><script>said=[];onmessage=({data})=>said.push(data)</script>',
       }),
     );
+  });
+
+  for (const [title, address, path] of [
+    [
+      'a link that opens the shop inside the hub doesn’t pass the shopper’s login on to the hub',
+      '/specials?hubId=7&userId=501&token=secret',
+      '%2Fspecials%3FhubId%3D7%26userId%3D501',
+    ],
+    [
+      'a link to an order opens the order inside the hub, even if the shopper is logged in only there',
+      '/orders-history/48422?hubId=7',
+      '%2Forders-history%2F48422%3FhubId%3D7',
+    ],
+  ]) {
+    test(title, async ({ page, demo }) => {
+      demo.state.sessions.set('secret', 501);
+      await page.goto(address);
+      await expect(page).toHaveURL(`https://hub.example/1/Green%20Basket;path=${path}`);
+    });
+  }
+
+  test('a link above the header leads back to the hub', async ({ page }) => {
+    await page.goto('/hub');
+    const band = page.frameLocator('iframe').locator('hub-band');
+    await expect(band.getByRole('img', { name: 'The hub' })).toBeAttached();
+    await expect(band.locator('.band')).toHaveCSS('background-color', 'rgb(26, 61, 124)');
+    await band.getByRole('link', { name: 'Back' }).tap();
+    await expect(page).toHaveURL('http://hub.example/?clear=1');
+  });
+
+  test('in the hub’s phone app, this link loads the hub from the shop’s own server', async ({ page }) => {
+    await page.addInitScript(() => Object.assign(window, { qvHostMobileAppId: '99' }));
+    await page.goto('/');
+    const hub = page.waitForRequest(/\/\?mobileAppId=99&clear=1$/);
+    await page.locator('hub-band').getByRole('link', { name: 'Back' }).tap();
+    await hub;
+  });
+
+  test('the shop notifies the hub when the shopper opens another screen', async ({ page, demo }) => {
     // Delays the hub's data, so that the shopper is on the second screen before the first message is sent.
     demo.delay('/retailers/7', 2000);
     await page.goto('/hub');
@@ -122,7 +146,7 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
     expect(await said()).toContainEqual({
       name: 'retailerPathChange',
       fromUrl: `${demo.url}/?hubId=7`,
-      toUrl: expect.stringContaining('/specials'),
+      toUrl: `${demo.url}/specials?hubId=7`,
     });
     const title = { name: 'retailerTitleChange', newValue: 'Specials | Green Basket' };
     await expect.poll(said).toContainEqual(expect.objectContaining(title));
@@ -132,6 +156,31 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
       name: 'retailerTitleChange',
       newValue: 'Green Basket',
       oldValue: 'Specials | Green Basket',
+    });
+
+    // A reload of the shop needs `hubId`, too.
+    await page.frameLocator('iframe').locator('main a[href^="/categories/"]').first().tap();
+    const toUrl = expect.stringMatching(/categories\/.*hubId=7/);
+    await expect.poll(said).toContainEqual(expect.objectContaining({ toUrl }));
+  });
+
+  test.describe('with a promotion for invited friends', () => {
+    const promotion = { id: 5, description: 'Bring a friend', isReference: true };
+    test.use({ retailer: { promotion } });
+
+    test('a button in the hub copies the shopper’s promo code', async ({ page, demo }) => {
+      Object.assign(
+        demo.state.shoppers.find(({ id }) => id === 501)!,
+        { eligiblePromotions: [promotion.id] },
+      );
+      await logIn(page, demo);
+      await page.goto('/hub');
+      const shop = page.frameLocator('iframe');
+      await shop.getByRole('button', { name: promotion.description }).tap();
+      await shop.getByRole('button', { name: 'Copy' }).tap();
+      const email = shop.getByLabel("Friend's email");
+      await email.press('Control+V');
+      await expect(email).toHaveValue('5-501');
     });
   });
 });

@@ -16,7 +16,13 @@ import { hubRetailer } from '../../frame/mobile-data';
     @if (hub) {
       <div class="band" [style.background]="colour">
         @if (state.is('app.home')) {
-          <a class="icon-button" [href]="hubAddress(hub.domainName)" [attr.aria-label]="'Back' | translate">
+          <a
+            class="icon-button"
+            target="_top"
+            [href]="hubAddress(hub.domainName)"
+            [attr.aria-label]="'Back' | translate"
+            (click)="leave($event)"
+          >
             <qv-icon name="qv-icons-arrow-left" />
           </a>
         }
@@ -51,4 +57,9 @@ export class HubBand {
   /** The hub's colour for CSS. The settings may lack the "#" before the six digits. */
   protected readonly colour = this.hub?.siteColor?.replace(/^(?=[\da-f]{6}$)/i, '#');
   protected readonly state = inject(StateService);
+
+  /** In the hub's phone app, the hub has the shop's own origin. `Links` would take its URL for one of the shop's. */
+  protected leave(event: Event): void {
+    if (globalThis.qvHostMobileAppId) event.stopPropagation();
+  }
 }

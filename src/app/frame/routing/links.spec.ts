@@ -21,7 +21,7 @@ function setUpPhoneApp() {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   TestBed.configureTestingModule({
     providers: [
-      { provide: UIRouter, useValue: { urlService: { match }, stateService: { go } } },
+      { provide: UIRouter, useValue: { globals: { params: {} }, urlService: { match }, stateService: { go } } },
       { provide: NativeShellService, useValue: { shell } },
       { provide: MDesign, useValue: { makeWay } },
       {

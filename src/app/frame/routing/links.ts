@@ -76,7 +76,11 @@ export class Links {
       return true;
     }
     const { state } = rule as unknown as { state: string };
-    const opened = quietly(this.router.stateService.go(state, match, { inherit: false }));
+    const { globals, stateService } = this.router;
+    // In the frame of a hub, the URL of each screen needs `hubId`. Without it, the hub would get no messages after a
+    // reload.
+    const params = { ...match, hubId: globals.params['hubId'] };
+    const opened = quietly(stateService.go(state, params, { inherit: false }));
     // A new screen has no content yet when it opens.
     if (hash) void opened.then(() => setTimeout(() => findPlace(hash)?.scrollIntoView()));
     return true;

@@ -23,13 +23,15 @@ export async function connectOrRedirectToHub(): Promise<void> {
   const [hubs, state, transitions] = [inject(HubService), inject(StateService), inject(TransitionService)];
   if (!hub) return;
   events.on('cart.lines.add', () => embedHubIframe(hub.domainName));
-  if (Number(queryOf(location.search).get('hubId')) !== hub.id) return;
+  // The URL with which the page was opened. Another screen may be open by now, because some require a login.
+  let fromUrl = withoutSecrets(performance.getEntriesByType('navigation')[0]?.name ?? location.href);
+  if (Number(queryOf(fromUrl).get('hubId')) !== hub.id) return;
 
   const { domainName } = await hubs.getData(hub.id);
   if (window.parent === window) {
     await config.waitForInit();
     const { id, name } = config.retailer ?? {};
-    const { pathname, search } = new URL(withoutSecrets(location.href));
+    const { pathname, search } = new URL(fromUrl);
     const [path, query] = [pathname, search].map(encodeURIComponent);
     location.assign(`https://${domainName}/${id}/${encodeURIComponent(name ?? '')};path=${path}${query}`);
     return;
@@ -38,7 +40,6 @@ export async function connectOrRedirectToHub(): Promise<void> {
     window.parent.postMessage(message, location.port ? location.origin : `https://${domainName}`);
   const postTitle = (newValue: string, oldValue: string) =>
     postToHubParent({ name: 'retailerTitleChange', newValue, oldValue });
-  let fromUrl = withoutSecrets(performance.getEntriesByType('navigation')[0]?.name ?? location.href);
   const postScreen = () => {
     const toUrl = withoutSecrets(location.href);
     if (toUrl !== fromUrl) postToHubParent({ name: 'retailerPathChange', toUrl, fromUrl });

@@ -38,8 +38,10 @@ export class SinglePromotion implements OnInit {
     quietly(this.user.getUserSettings().then(user => (this.promoCode = `${id}-${user.id}`)));
   }
 
-  protected copyPromoCode(): void {
-    quietly(navigator.clipboard.writeText(this.promoCode));
+  protected copy(code: HTMLElement): void {
+    getSelection()?.selectAllChildren(code);
+    // In the frame of a hub, browsers don't allow `navigator.clipboard`.
+    document.execCommand('copy');
   }
 
   /** Sends the invitation. Without a valid email address, the back end refuses the request and says why. */
