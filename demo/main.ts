@@ -4,7 +4,7 @@ import { greenBasket, heron } from './shops.ts';
 const start = (port: number, shop: DemoOptions) =>
   startDemo({ port, ...shop }).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'EADDRINUSE') throw error;
-    console.error(`\nThe port ${port} is in use. Choose another one, for example with PORT=8080 npm start`);
+    console.error(`\nThe port ${port} is in use. Choose another one, for example with PORT=${port + 2} npm start`);
     process.exit(1);
   });
 
