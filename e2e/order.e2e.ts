@@ -265,25 +265,27 @@ test.describe('paying with a digital wallet in another window', () => {
     expect(ordersSince(demo, before)).toHaveLength(1);
   });
 
-  test('in a hub’s frame, the wallet replaces the hub’s page if the browser blocks new windows', async ({
-    page,
-    demo,
-    inApp,
-  }) => {
-    test.skip(inApp, 'A hub shows the web version of a shop, not its phone app');
-    await page.addInitScript(() => (window.open = () => null));
-    const body = '<iframe src="/cart/checkout/delivery/address" style="width:390px;height:700px"></iframe>';
-    await page.route('**/hub', route => route.fulfill({ contentType: 'text/html', body }));
-    await shopWithRice(page, demo);
-    await page.goto('/hub');
-    const shop = page.frameLocator('iframe');
-    for (const heading of ['Choose Delivery Time', 'Payment Method', 'Summary']) {
-      await shop.getByRole('button', { name: 'Next', exact: true }).click();
-      await expect(shop.getByRole('heading', { name: heading })).toBeVisible();
-    }
-    await shop.getByRole('button', { name: 'Place order using Bit' }).click();
-    await expect(page).toHaveURL(/\/wallet\//);
-  });
+  for (const [title, sandbox] of [
+    ['in a hub’s frame, the wallet replaces the hub’s page if the browser blocks new windows', ''],
+    ['an alert appears if a hub’s sandboxed frame stops the wallet', 'sandbox="allow-scripts allow-same-origin"'],
+  ]) {
+    test(title, async ({ page, demo, inApp }) => {
+      test.skip(inApp, 'A hub shows the web version of a shop, not its phone app');
+      await page.addInitScript(() => (window.open = () => null));
+      const body = `<iframe src="/cart/checkout/delivery/address" style="width:390px;height:700px" ${sandbox}></iframe>`;
+      await page.route('**/hub', route => route.fulfill({ contentType: 'text/html', body }));
+      await shopWithRice(page, demo);
+      await page.goto('/hub');
+      const shop = page.frameLocator('iframe');
+      for (const heading of ['Choose Delivery Time', 'Payment Method', 'Summary']) {
+        await shop.getByRole('button', { name: 'Next', exact: true }).click();
+        await expect(shop.getByRole('heading', { name: heading })).toBeVisible();
+      }
+      await shop.getByRole('button', { name: 'Place order using Bit' }).click();
+      if (sandbox) await expect(shop.getByRole('alertdialog')).toContainText('Please allow pop-up windows');
+      else await expect(page).toHaveURL(/\/wallet\//);
+    });
+  }
 
   test('the shopper can choose another delivery slot if the chosen one has just been taken', async ({ page, demo }) => {
     await openPaymentStep(page, demo);

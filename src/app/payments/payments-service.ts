@@ -18,7 +18,8 @@ import { WaitingWindow } from './waiting-window';
 
 const { CREDIT_CARD, EBT, MAX_GIFT_CARD, FINITI } = PAYMENT_METHODS.IDS;
 
-const NO_WINDOW = 'The next page needs a new window. Please allow pop-up windows, or open our shop in another browser.';
+export const NO_WINDOW =
+  'The next page needs a new window. Please allow pop-up windows, or open our shop in another browser.';
 
 /**
  * Opens the pages on which shoppers add a card or pay. Never log the URLs and the results of these pages, because they

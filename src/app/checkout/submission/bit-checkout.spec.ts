@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Session } from '../../account/session';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Api } from '../../frame/api/api';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { WaitingWindow } from '../../payments/waiting-window';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { CheckoutDelivery } from '../process/delivery';
@@ -23,6 +24,7 @@ it('doesn’t open the wallet if the shopper has logged out before the response 
       { provide: ChosenArea, useValue: {} },
       { provide: CheckoutDelivery, useValue: { setChosenAreaFromOrder: async () => undefined } },
       { provide: ExternalCheckout, useValue: { setStorage, watchCheckoutData: () => undefined } },
+      { provide: MDesign, useValue: {} },
       { provide: Session, useValue: { getUserLoginData: () => uid && { uid } } },
       { provide: WaitingWindow, useValue: { takeWindow: () => popup } },
     ],

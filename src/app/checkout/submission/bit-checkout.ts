@@ -2,8 +2,10 @@ import { Injectable, inject } from '@angular/core';
 import { ChosenArea } from '../../areas/chosen-area';
 import { Session } from '../../account/session';
 import { Api } from '../../frame/api/api';
+import { MDesign } from '../../frame/dialogs/m-design';
 import { quietly } from '../../frame/quietly';
 import { isIos } from '../../frame/shell/is-ios';
+import { NO_WINDOW } from '../../payments/payments-service';
 import { WaitingWindow } from '../../payments/waiting-window';
 import { ExternalCheckout } from '../external-checkout/external-checkout';
 import { CheckoutDelivery } from '../process/delivery';
@@ -15,6 +17,7 @@ export class BitCheckout {
   private readonly api = inject(Api);
   private readonly chosen = inject(ChosenArea);
   private readonly delivery = inject(CheckoutDelivery);
+  private readonly design = inject(MDesign);
   private readonly external = inject(ExternalCheckout);
   private readonly session = inject(Session);
   private readonly waiting = inject(WaitingWindow);
@@ -22,11 +25,16 @@ export class BitCheckout {
   /** Opens the wallet. Rejects if the back end can't begin the payment. Nothing has been paid then. */
   async openWallet(request: OrderRequest): Promise<void> {
     const url = await this.startPayment(request);
-    if (globalThis.nativeShell) window.open(url, '_system');
-    // If the browser has blocked the new window, the wallet replaces this page, or the page of the hub that shows the
-    // shop, because wallets don't open in frames. When the shopper comes back, the app asks for the result with the
-    // payment's key, which is stored on the device.
-    else (this.waiting.takeWindow() ?? window.top!).location.href = url;
+    if (globalThis.nativeShell) return void window.open(url, '_system');
+    try {
+      // If the browser has blocked the new window, the wallet replaces this page, or the page of the hub that shows the
+      // shop, because wallets don't open in frames. When the shopper comes back, the app asks for the result with the
+      // payment's key, which is stored on the device.
+      (this.waiting.takeWindow() ?? window.top!).location.href = url;
+    } catch {
+      // The hub's frame is sandboxed, and may not replace the hub's page.
+      await this.design.alert(NO_WINDOW);
+    }
   }
 
   private async startPayment({ receiptOption, ...request }: OrderRequest): Promise<string> {
