@@ -38,13 +38,17 @@ it('on a site of several retailers, a separate cart id is stored for each retail
   localStorage.clear();
 });
 
-it('on a site of several retailers, the cart id that their former site has stored is used for the current one', () => {
+it('on a site of several retailers, a retailer without a cart id gets the one that the former site has stored', () => {
   const { mobileData } = qv;
   Object.assign(qv, { mobileData: { ...mobileData, retailerId: 1, multiRetailers: { is: true } } });
-  localStorage.setItem('serverCartId', '7');
-  const kept = new Kept('localStorage', { serverCartId: ['device', 5] });
+  const startWith = (formerId: string) => {
+    localStorage.setItem('serverCartId', formerId);
+    return new Kept('localStorage', { serverCartId: ['device', 5] });
+  };
+  const kept = startWith('7');
   expect(kept.getItem('serverCartId')).toBe('7');
   expect(Object.keys(localStorage)).toContain('serverCartId.of.1.until');
+  expect(startWith('8').getItem('serverCartId')).toBe('7');
   Object.assign(qv.mobileData, { retailerId: 2 });
   expect(kept.getItem('serverCartId')).toBeNull();
   Object.assign(qv, { mobileData });

@@ -157,10 +157,11 @@ export class Kept<Key extends string> {
   ) {
     for (const key of Object.keys(rules) as Key[]) {
       const shared = this.storage.getItem(key);
-      // The retailers' former site stored this without the retailer's id.
+      // The retailers' former site stored this without the retailer's id. That site may still be open in another tab,
+      // and do so again. That mustn't replace what this retailer has stored since.
       if (shared && storedNameOf(key) !== key) {
         this.storage.removeItem(key);
-        this.setItem(key, shared);
+        if (!this.getItem(key)) this.setItem(key, shared);
       }
       // Removes expired values now, because the code that reads them may never run again.
       if (rules[key][1]) this.getItem(key);
