@@ -19,7 +19,7 @@ export type Owner =
 
 /** All keys that the app uses in `localStorage`. Code that uses another key doesn't compile. */
 const ON_DEVICE = {
-  // After a week, the bank has released an unused payment by itself.
+  // After a week, the bank has usually released an unused payment by itself.
   unansweredOrder: ['anybody', 7 * DAY],
   zentaroExternalCheckoutData: ['anybody'],
   zentaroExternalCheckoutUser: ['anybody'],
