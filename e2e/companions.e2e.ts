@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createRetailer } from '../demo/data/retailer.ts';
 import { fakeShell } from './phone.ts';
-import { expect, logIn, test } from './shop.ts';
+import { clickLink, expect, logIn, test } from './shop.ts';
 
 /** Adds settings to `window.qv`, as the start page of a shop does. */
 const setPageSettings = (page: Page, settings: object) =>
@@ -162,6 +162,10 @@ test.describe('in a shop that belongs to a hub (a portal for several shops)', ()
     await page.frameLocator('iframe').locator('main a[href^="/categories/"]').first().tap();
     const toUrl = expect.stringMatching(/categories\/.*hubId=7/);
     await expect.poll(said).toContainEqual(expect.objectContaining({ toUrl }));
+
+    // A link to another branch reloads the shop.
+    await clickLink(page.frames()[1], '/?branchId=2');
+    await expect.poll(said).toContainEqual({ name: 'retailerTitleChange', newValue: 'Green Basket', oldValue: '' });
   });
 
   test.describe('with a promotion for invited friends', () => {

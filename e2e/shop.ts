@@ -1,4 +1,13 @@
-import { FrameLocator, Locator, Page, Request, Route, test as base, expect as baseExpect } from '@playwright/test';
+import {
+  Frame,
+  FrameLocator,
+  Locator,
+  Page,
+  Request,
+  Route,
+  test as base,
+  expect as baseExpect,
+} from '@playwright/test';
 import { freeSlots, shopTime } from '../demo/areas.ts';
 import { isWholeDay } from '../demo/data/slots.ts';
 import { Demo, DemoOptions, startDemo } from '../demo/server.ts';
@@ -284,7 +293,7 @@ export const cartContents = ({ state }: Demo, only?: number) =>
     });
 
 /** Adds a link to the current screen and clicks it, like a link in one of the retailer's texts or banners. */
-export async function clickLink(page: Page, address: string): Promise<void> {
+export async function clickLink(page: Page | Frame, address: string): Promise<void> {
   await page.locator('#main').waitFor({ state: 'attached' });
   await page.evaluate(href => {
     const link = Object.assign(document.createElement('a'), { href, textContent: 'here' });

@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { Injectable, Injector, inject } from '@angular/core';
 import { UIRouter, UrlRuleType, getParams, parseUrl } from '@uirouter/angular';
 import { Retailer } from '../config/retailer';
+import { withParams } from '../config/start-address';
 import { MDesign } from '../dialogs/m-design';
 import { quietly } from '../quietly';
 import { Reload } from '../reload';
@@ -71,16 +72,16 @@ export class Links {
     if ((event?.target as Element | null | undefined)?.closest('qv-dialog-container')) {
       this.injector.get(MDesign).makeWay();
     }
-    if (namesAnotherShop(address, this.location.path())) {
-      this.injector.get(Reload).reloadAtLink(address);
-      return true;
-    }
-    const { state } = rule as unknown as { state: string };
     const { globals, stateService } = this.router;
     // In the frame of a hub, the URL of each screen needs `hubId`. Without it, the hub would get no messages after a
     // reload.
-    const params = { ...match, hubId: globals.params['hubId'] };
-    const opened = quietly(stateService.go(state, params, { inherit: false }));
+    const { hubId } = globals.params;
+    if (namesAnotherShop(address, this.location.path())) {
+      this.injector.get(Reload).reloadAtLink(hubId ? withParams(address, { hubId }) : address);
+      return true;
+    }
+    const { state } = rule as unknown as { state: string };
+    const opened = quietly(stateService.go(state, { ...match, hubId }, { inherit: false }));
     // A new screen has no content yet when it opens.
     if (hash) void opened.then(() => setTimeout(() => findPlace(hash)?.scrollIntoView()));
     return true;
