@@ -282,8 +282,10 @@ test.describe('paying with a digital wallet in another window', () => {
         await expect(shop.getByRole('heading', { name: heading })).toBeVisible();
       }
       await shop.getByRole('button', { name: 'Place order using Bit' }).click();
-      if (sandbox) await expect(shop.getByRole('alertdialog')).toContainText('Please allow pop-up windows');
-      else await expect(page).toHaveURL(/\/wallet\//);
+      if (!sandbox) return expect(page).toHaveURL(/\/wallet\//);
+      await expect(shop.getByRole('alertdialog')).toContainText('Please allow pop-up windows');
+      // The app doesn't wait for the result of a payment that couldn't begin.
+      expect(await page.evaluate(() => localStorage.getItem('zentaroExternalCheckoutData'))).toBeNull();
     });
   }
 

@@ -113,8 +113,9 @@ export class ExternalCheckout {
   }
 
   /**
-   * Stops watching this shopper's stored payment. Call this when an order is placed. Deletes nothing at the back end,
-   * because the wallet may still be open. If the shopper pays there, the back end needs the data of the order.
+   * Stops watching this shopper's stored payment. Call this when an order is placed, or if the wallet can't open.
+   * Deletes nothing at the back end, because the wallet may still be open. If the shopper pays there, the back end needs
+   * the data of the order.
    */
   forgetOwnPayment(): void {
     const key = this.getStorage();

@@ -32,7 +32,9 @@ export class BitCheckout {
       // payment's key, which is stored on the device.
       (this.waiting.takeWindow() ?? window.top!).location.href = url;
     } catch {
-      // The hub's frame is sandboxed, and may not replace the hub's page.
+      // The hub's frame is sandboxed, and may not replace the hub's page. Forgets the payment. Otherwise, the app would
+      // close the checkout when the unused payment expires.
+      this.external.forgetOwnPayment();
       await this.design.alert(NO_WINDOW);
     }
   }
